@@ -114,6 +114,16 @@ test('a new report is announced, corrected, downloaded, mailed and shared', asyn
   const copied = await page.evaluate(() => navigator.clipboard.readText())
   expect(copied).not.toBe(link)
   await expect(shared.getByLabel('Secure Link')).toHaveValue(copied)
+  await page.keyboard.press('Escape')
+
+  await button(page, 'Stop Sharing').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Stop Sharing' }).click()
+  await expect(page.getByText('Sharing Stopped')).toBeVisible()
+  await expect(button(page, 'Stop Sharing')).toHaveCount(0)
+  for (const address of [link, copied]) {
+    await stranger.goto(address)
+    await expect(stranger.getByText(/This report link has expired/)).toBeVisible()
+  }
 })
 
 test('a busy month of a site is told as the database counts it, and its document carries its pictures', async ({

@@ -12,19 +12,25 @@ import { startNativeShell } from './services/device/nativeStartup'
 import { installGlobalErrorHandlers } from './services/monitoring/globalErrorHandler'
 import { startMonitoring } from './services/monitoringService'
 
-const environment = validateEnvironment()
-if (!environment.valid) {
-  console.error(
-    `[STARTUP] Missing required env vars: ${environment.missing.join(', ')}. App will run in mock/offline mode.`,
-  )
-}
-startMonitoring()
-installGlobalErrorHandlers()
+// Browsers remember where in the code a request or a note on the console began. In the module's own body, they would read
+// all of its code a second time for that.
+queueMicrotask(start)
 
-const rootElement = document.getElementById('root')
-if (!rootElement) throw new Error('Could not find root element to mount to')
-const root = createRoot(rootElement)
-void preloadFirstScreen(window.location.pathname).then(() => {
-  root.render(<AppRoot />)
-  startNativeShell()
-})
+function start(): void {
+  const environment = validateEnvironment()
+  if (!environment.valid) {
+    console.error(
+      `[STARTUP] Missing required env vars: ${environment.missing.join(', ')}. App will run in mock/offline mode.`,
+    )
+  }
+  startMonitoring()
+  installGlobalErrorHandlers()
+
+  const rootElement = document.getElementById('root')
+  if (!rootElement) throw new Error('Could not find root element to mount to')
+  const root = createRoot(rootElement)
+  void preloadFirstScreen(window.location.pathname).then(() => {
+    root.render(<AppRoot />)
+    startNativeShell()
+  })
+}

@@ -549,12 +549,12 @@ delete from app.unchecked_reports;
 
 -- Administration ------------------------------------------------------------------------------------------------------
 
+-- As phones raise them: an incident's alert has its id, by which a review answers it.
 insert into public.admin_alerts (
-  type, details, officer_id, organization_id, metadata, read, occurred_at, "timestamp", answered_at, answered_by, answered_by_name
+  id, type, details, officer_id, organization_id, metadata, read, occurred_at, "timestamp", answered_at, answered_by, answered_by_name
 )
-select case e.severity when 'CRITICAL' then 'EMERGENCY' else e.metadata ->> 'category' end,
-  case e.severity when 'CRITICAL' then format('%s at %s: ', e.metadata ->> 'guardName', e.metadata ->> 'siteName') else '' end
-    || (e.metadata ->> 'description'),
+select e.id, case e.severity when 'CRITICAL' then 'EMERGENCY' else e.metadata ->> 'category' end,
+  format('%s at %s: %s', e.metadata ->> 'guardName', e.metadata ->> 'siteName', e.metadata ->> 'description'),
   e.user_id, e.organization_id, e.metadata - array['reviewed', 'reviewedAt', 'reviewedBy', 'reviewedByName'],
   e.metadata ? 'reviewed' or e.severity = 'CRITICAL', e."timestamp", e."timestamp",
   case e.severity when 'CRITICAL' then e."timestamp" + interval '2 minutes' end, admin.id, admin.name

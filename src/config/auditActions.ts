@@ -39,6 +39,8 @@ export const AUDIT_ACTIONS: Record<AuditAction, { label: string; severity: Audit
   silence_answered: { label: 'Found Officer Safe', severity: 'high' },
   shift_ended_off_site: { label: 'Shift Ended Off-Site', severity: 'high' },
   shift_report_corrected: { label: 'Corrected Shift Report', severity: 'high' },
+  report_shared: { label: 'Shared Report by Link', severity: 'medium' },
+  report_sharing_stopped: { label: 'Stopped Sharing Report', severity: 'low' },
   record_changed: { label: 'Changed Record', severity: 'medium' },
   record_deleted: { label: 'Deleted Record', severity: 'high' },
   guard_card_updated: { label: 'Guard Card Updated', severity: 'low' },

@@ -4,8 +4,9 @@ import type { ShiftReport } from '../types/shiftReport'
 import type { GeoPoint, Site } from '../types/site'
 import type { StructuredReportData } from '../types/structuredReport'
 import { parseDateKey } from '../utils/reports/reportDateTime'
+import { readAnswer, retryChange } from './backend/backendAnswers'
 import { invokeFunction, postToFunction } from './backend/functionCalls'
-import { BACKEND_ANON_KEY, BACKEND_URL } from './backendClient'
+import { BACKEND_ANON_KEY, BACKEND_URL, requireBackendClient } from './backendClient'
 
 export interface ReportShareLink {
   token: string
@@ -33,6 +34,17 @@ export interface PublicShiftReportPayload {
 export async function createReportShareLink(reportId: string): Promise<ReportShareLink> {
   const link = await invokeFunction<ReportShareLink>('create-report-share-link', { reportId })
   return { ...link, shareUrl: link.shareUrl ?? `${window.location.origin}/report/share/${link.token}` }
+}
+
+/** Whether a link to the report still opens; false for people who may not share it. */
+export async function isReportShared(reportId: string): Promise<boolean> {
+  const links = requireBackendClient().from('report_share_links').select('id').eq('report_id', reportId)
+  return (await readAnswer<object[]>(links.limit(1))).length > 0
+}
+
+/** Ends all links to the report at once, whoever made them. */
+export async function stopSharingReport(reportId: string): Promise<void> {
+  await retryChange(() => readAnswer(requireBackendClient().rpc('stop_sharing_report', { p_report_id: reportId })))
 }
 
 /** Reads a shared report without any user. */

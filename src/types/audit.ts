@@ -36,6 +36,8 @@ export type AuditAction =
   | 'silence_answered'
   | 'shift_ended_off_site'
   | 'shift_report_corrected'
+  | 'report_shared'
+  | 'report_sharing_stopped'
   | 'record_changed'
   | 'record_deleted'
   | 'guard_card_updated'

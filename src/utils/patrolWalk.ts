@@ -11,8 +11,14 @@ Summarize the following patrol walk events strictly into an OBSERVATION log form
 
 export function selectWalkEvents(entries: LogEntry[]): PatrolWalk['eventDetails'] {
   return entries
-    .filter(({ type }) => type !== LogEntryType.SYSTEM && type !== LogEntryType.PATROL_SUMMARY)
+    .filter((entry) => entry.type !== LogEntryType.SYSTEM && entry.type !== LogEntryType.PATROL_SUMMARY)
+    .filter((entry) => !isAnswer(entry))
     .map(({ type, content, timestamp }) => ({ type, content: cutText(content, MAX_EVENT_LENGTH), timestamp }))
+}
+
+/** What the assistant said is nothing that the officer has done. The chat's own history marks it by its role. */
+function isAnswer({ type, content, metadata }: LogEntry): boolean {
+  return type === LogEntryType.CHAT && (metadata?.role === 'assistant' || content.startsWith('AI:'))
 }
 
 /** The summary that needs no assistant. */

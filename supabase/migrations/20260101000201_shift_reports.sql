@@ -445,7 +445,7 @@ $$;
 revoke execute on function public.find_shift_reports from public, anon;
 
 -- Links by which people without an account read one report. Only the hash is kept: whoever reads the database cannot
--- open them. Written and read by functions alone.
+-- open them. Written by functions alone.
 create table public.report_share_links (
   id uuid primary key default gen_random_uuid(),
   report_id uuid not null,
@@ -455,4 +455,37 @@ create table public.report_share_links (
   created_at timestamptz not null default now(),
   expires_at timestamptz not null default now() + interval '30 days'
 );
+create index on public.report_share_links (report_id);
+
+-- The same as `mayShareReport` of the functions.
+create function app.may_share_report(report_id uuid) returns boolean
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  return exists (
+    select from public.shift_reports r
+    where r.id = report_id and r.organization_id = app.org() and (r.guard_id = app.uid() or app.is_admin())
+  );
+end
+$$;
+
 alter table public.report_share_links enable row level security;
+create policy "Whoever may share a report sees its open links" on public.report_share_links for select to authenticated
+  using (expires_at > now() and app.may_share_report(report_id));
+
+-- Ends all links to a report, those in its PDFs too: nobody can tell which one went to the wrong reader.
+create function public.stop_sharing_report(p_report_id uuid) returns void
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  perform app.require(app.may_share_report(p_report_id));
+  update public.report_share_links l set expires_at = now() where l.report_id = p_report_id and l.expires_at > now();
+  if found then
+    perform public.log_audit_event(
+      null, null, 'report_sharing_stopped', 'shift_report', r.id::text, concat_ws(' - ', r.guard_name, r.site_name)
+    )
+    from public.shift_reports r where r.id = p_report_id;
+  end if;
+end
+$$;
+revoke execute on function public.stop_sharing_report from public, anon;

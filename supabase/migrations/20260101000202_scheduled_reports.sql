@@ -312,13 +312,16 @@ as $$
 $$;
 revoke execute on function public.list_reports_of_leaver from public, anon;
 
--- Whoever leaves an agency gets no more of its reports, and neither does whoever was given a link. Where a payroll report
--- of theirs goes besides, an administrator has to look at first.
+-- Whoever leaves an agency, or is no administrator any more, gets no more of its reports, and neither does whoever was given
+-- a link. Where a payroll report of theirs goes besides, an administrator has to look at first.
 create function app.end_report_access() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
   addresses constant text[] := app.leaving_addresses(old);
+  loss constant text := 'is no longer '
+    || case when new.is_active and new.organization_id = old.organization_id then 'an administrator of' else 'with' end
+    || ' your agency.';
 begin
   -- A client who opens such a link reads whom to ask for another one.
   update public.report_share_links l set expires_at = least(l.expires_at, now())
@@ -330,8 +333,7 @@ begin
   with stopped as (
     update public.scheduled_reports r
     set is_active = false,
-      stop_reason = case when r.recipients = '{}' then 'Whoever got it is no longer with your agency.'
-        else 'The administrator who chose its recipients is no longer with your agency.' end
+      stop_reason = case when r.recipients = '{}' then 'Whoever got it ' else 'Whoever chose its recipients ' end || loss
     where r.organization_id = old.organization_id and r.is_active
       and (r.recipients = '{}' or (r.report_type = 'payroll_report' and r.recipients_set_by = old.id))
     returning r.organization_id, r.name, r.report_type
@@ -339,8 +341,8 @@ begin
   insert into public.admin_alerts (type, organization_id, details, metadata)
   select 'PAYROLL_STOPPED', o.id,
     'Payroll emails have stopped: ' || string_agg(stopped.name, ', ')
-      || '. Whoever got them or chose their recipients is no longer with your agency. Choose them anew under Settings, '
-      || 'Email Reports.',
+      || '. Whoever got them or chose their recipients ' || loss
+      || ' Choose them anew under Settings, Email Reports.',
     '{"actionUrl": "/dashboard#/settings"}'
   -- Not where all of the agency goes.
   from stopped join public.organizations o on o.id = stopped.organization_id
@@ -354,6 +356,7 @@ create trigger end_report_access after delete on public.profiles
 create trigger end_report_access_of_leavers after update on public.profiles
   for each row when (
     old.organization_id is distinct from new.organization_id or (old.is_active and not new.is_active)
+    or (old.role <> 'GUARD' and new.role = 'GUARD')
   )
   execute function app.end_report_access();
 

@@ -77,6 +77,12 @@ test.each<[string, (leaver: Person) => PromiseLike<unknown>]>([
     'is removed by the office',
     ({ id }) => admin.from('profiles').update({ is_active: false }).eq('id', id).throwOnError(),
   ],
+  [
+    'is no administrator any more',
+    async ({ id }) => {
+      for (const role of ['ADMIN', 'GUARD']) await admin.from('profiles').update({ role }).eq('id', id).throwOnError()
+    },
+  ],
   ['deletes the own profile', ({ id, client }) => client.from('profiles').delete().eq('id', id).throwOnError()],
   ['deletes the own account', ({ id, client }) => postFunction('delete-account', { userId: id }, client)],
 ])(

@@ -140,13 +140,40 @@ test('nobody else shares or prints a report', async () => {
 
 test('a colleague who reads the handoff note may not hand the report on', async () => {
   await backend.sql('update shift_reports set guard_id = $2 where id = $1', [report.id, report.colleague])
-  const { body } = await postFunction(
-    'create-report-share-link',
-    { reportId: report.id },
-    await signedInClient('officer'),
-  )
+  const officer = await signedInClient('officer')
+  const { body } = await postFunction('create-report-share-link', { reportId: report.id }, officer)
+  expect((await officer.rpc('stop_sharing_report', { p_report_id: report.id })).error?.code).toBe('42501')
   await backend.sql('update shift_reports set guard_id = $2 where id = $1', [report.id, report.officer])
   expect(body.error).toMatch(/^Only the officer/)
+})
+
+test('whoever may share a report ends all its links at once, and the audit trail tells both', async () => {
+  await backend.sql('delete from audit_logs')
+  const [officer, admin] = [await signedInClient('officer'), await signedInClient('admin')]
+  const share = async (by: typeof admin, reportId = report.id) =>
+    String((await postFunction('create-report-share-link', { reportId }, by)).body.token)
+  const { id: otherReport } = await readRow<{ id: string }>(
+    'select id from shift_reports where organization_id = $1 and id <> $2 limit 1',
+    [report.agency, report.id],
+  )
+  const links = [await share(officer), await share(admin), await share(admin, otherReport)]
+  const open = () => Promise.all(links.map(async (token) => (await openLink(token)).status))
+  expect(await open()).toEqual([200, 200, 200])
+  // The second time, as after a lost answer, there is nothing to tell.
+  for (const _ of [1, 2]) await officer.rpc('stop_sharing_report', { p_report_id: report.id }).throwOnError()
+  expect(await open()).toEqual([410, 410, 200])
+
+  const { data: trail } = await admin
+    .from('audit_logs')
+    .select('action, actor_email, resource_name')
+    .eq('resource_id', report.id)
+    .order('created_at')
+  const resource_name = expect.stringMatching(/^\S.* - \S/)
+  expect(trail).toEqual([
+    { action: 'report_shared', actor_email: 'officer@demo.test', resource_name },
+    { action: 'report_shared', actor_email: 'admin@demo.test', resource_name },
+    { action: 'report_sharing_stopped', actor_email: 'officer@demo.test', resource_name },
+  ])
 })
 
 test('expired and invented links say what they are, and those of a suspended agency open later', async () => {

@@ -34,7 +34,7 @@ const RIGHTS = `
   emergency_alerts        S        -          S      S
   guard_training_records  S        -          S      S
   shift_reports           SIU      -          SIU    S
-  report_share_links      -        -          -      -
+  report_share_links      S        -          S      -
   scheduled_reports       -        -          SIUD   S
   scheduled_report_logs   -        -          S      S
   guard_chat_history      S        -          S      S

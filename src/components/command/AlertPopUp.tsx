@@ -27,6 +27,7 @@ import { Button, IconButton } from '../ui/Button'
 import { ConfirmDialog } from '../ui/ConfirmDialog'
 import { MotionDiv } from '../ui/MotionDiv'
 import { FROM_RIGHT_MOTION } from '../ui/motionPresets'
+import { CallOfficer } from './CallOfficer'
 import { useAgencyAlerts } from './useAgencyAlerts'
 import { useDashboardPage } from './useDashboardPage'
 import { useHiddenCards } from './useHiddenCards'
@@ -317,9 +318,12 @@ function AlertCard({ alert, isMailed, waitingCount = 0, onNext, onClose, onFound
           </Button>
         )}
         {onFound && (
-          <Button size="sm" className="mt-2 shrink-0 @3xl:mt-0" onClick={onFound}>
-            Officer is safe
-          </Button>
+          <div className="mt-2 flex shrink-0 gap-2 @3xl:mt-0">
+            <Button size="sm" onClick={onFound}>
+              Officer is safe
+            </Button>
+            <CallOfficer alert={alert} size="sm" />
+          </div>
         )}
       </div>
       <IconButton icon={X} label="Close alert" size="sm" onClick={onClose} />

@@ -1,14 +1,13 @@
-import { ChevronDown, ChevronUp, MapPin, Phone, Siren } from 'lucide-react'
+import { ChevronDown, ChevronUp, MapPin, Siren } from 'lucide-react'
 import { useAction } from '../../controllers/useAction'
 import { useNow } from '../../controllers/useNow'
 import type { AdminAlert } from '../../types/alert'
 import { describeAlertTime, findAlertPath, readAddress, readSender } from '../../utils/adminAlerts'
-import { classNames } from '../../utils/classNames'
 import { AnimatePresence } from '../ui/AnimatePresence'
 import { Button, IconButton } from '../ui/Button'
-import { BUTTON_LOOKS, ICON_BUTTON_SIZES } from '../ui/buttonLooks'
 import { MotionDiv } from '../ui/MotionDiv'
 import { FROM_RIGHT_MOTION } from '../ui/motionPresets'
+import { CallOfficer } from './CallOfficer'
 import { useHiddenCards } from './useHiddenCards'
 import { ignorePress, useUnread } from './useUnread'
 
@@ -67,7 +66,6 @@ function SosCard({ alert, isUnread, onAcknowledge, onViewOnMap, onOpen }: SosCar
   useNow(AGE_TICK_MS)
   const sender = readSender(alert)
   const rest = alert.details.slice(sender.length).replace(/^ at /, '')
-  const phone = typeof alert.metadata?.phone === 'string' ? alert.metadata.phone : ''
   return (
     <div
       role="alertdialog"
@@ -111,18 +109,7 @@ function SosCard({ alert, isUnread, onAcknowledge, onViewOnMap, onOpen }: SosCar
             onClick={() => onViewOnMap(alert.officer_id)}
           />
         )}
-        {phone ? (
-          <a
-            href={`tel:${phone}`}
-            aria-label="Call officer"
-            title="Call officer"
-            className={classNames(BUTTON_LOOKS.secondary, ICON_BUTTON_SIZES.md)}
-          >
-            <Phone className="size-5" />
-          </a>
-        ) : (
-          <p className="w-16 self-center text-xs text-muted-foreground">No number stored</p>
-        )}
+        <CallOfficer alert={alert} />
       </div>
       <div aria-hidden className="absolute inset-x-0 bottom-0 h-1 bg-destructive-strong/20">
         <div className="h-full w-1/3 animate-sweep bg-destructive-strong" />

@@ -252,8 +252,9 @@ it('hides neither a silent phone behind incidents nor a new incident behind othe
   await follow(() => vi.advanceTimersByTime(8000))
   expect(popUps()).toEqual([expect.stringMatching(/Smoke.*\+1 more/)])
   // Rung up at home, where the phone is not.
-  const metadata = { actionUrl: '/dashboard?guard=ben' }
+  const metadata = { actionUrl: '/dashboard?guard=ben', phone: '555' }
   await receive(alert('5', 'GUARD_UNRESPONSIVE', 'Ben at Mill: phone silent', { officer_id: 'ben', metadata }))
+  expect(screen.getByRole('link', { name: 'Call officer' }).getAttribute('href')).toBe('tel:555')
   await press(screen.getByRole('button', { name: 'View details' }))
   await press(screen.getByRole('button', { name: 'Officer is safe' }))
   const dialog = within(screen.getByRole('dialog', { name: 'Is Ben safe?' }))

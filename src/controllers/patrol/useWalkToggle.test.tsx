@@ -94,10 +94,12 @@ it('ends with the watch, with its summary, and is unknown to the next one', asyn
   await startWalk()
   const stored = { ...localStorage }
   const screen = openScreen()
+  logs.push({ id: 'answer', timestamp: Date.now(), type: 'CHAT', content: 'AI: Received' })
   const endTime = Date.now() + MINUTE
   await act(() => screen.current.endWithShift(endTime))
   expect(screen.current.activePatrol).toBeNull()
-  expect(logs.at(-1)).toMatchObject({ type: 'PATROL_SUMMARY', timestamp: endTime, metadata: { patrolEventCount: 1 } })
+  const content = 'Patrol completed with no significant events reported.'
+  expect(logs.at(-1)).toMatchObject({ type: 'PATROL_SUMMARY', timestamp: endTime, content })
   cleanup()
   Object.assign(localStorage, stored)
   logs = []

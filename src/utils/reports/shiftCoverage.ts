@@ -1,11 +1,13 @@
 import { HOUR_MS, MINUTE_MS } from '../../config/constants'
 import type { ShiftReport } from '../../types/shiftReport'
 import type { CoverageGap, OverlappingShift } from '../../types/siteReport'
+import { formatDuration } from '../formatDuration'
 import { formatReportDate } from './reportDateTime'
 import { UNFINISHED } from './reportState'
 
 const SHORT_SHIFT_HOURS = 0.5
 const MIN_GAP_MINUTES = 30
+const MAX_TOLD_MINUTES = 120
 
 type Presence = Pick<ShiftReport, 'id' | 'guardName' | 'shiftStartTime' | 'shiftEndTime'>
 type Timed<Told extends Presence> = Told & { shiftStartTime: number; shiftEndTime: number }
@@ -17,6 +19,13 @@ export function reportDurationHours({ shiftStartTime, shiftEndTime, durationHour
 
 export function roundToTenth(value: number): number {
   return Math.round(value * 10) / 10
+}
+
+/** "35 min" with the unit given, and what nobody counts in minutes as "3h 20m" or "6d 23h". */
+export function formatGap(minutes: number, unit: string): string {
+  if (minutes <= MAX_TOLD_MINUTES) return `${minutes}${unit}`
+  const hours = Math.round(minutes / 60)
+  return hours < 24 ? formatDuration(minutes * MINUTE_MS) : `${Math.floor(hours / 24)}d ${hours % 24}h`
 }
 
 export function detectOverlappingShifts(reports: ShiftReport[]): OverlappingShift[] {

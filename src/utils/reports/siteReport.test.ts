@@ -2,7 +2,7 @@ import { describe, expect, it, test } from 'vitest'
 import type { ShiftReport } from '../../types/shiftReport'
 import type { SiteFieldEvent } from '../../types/siteReport'
 import { UNFINISHED } from './reportState'
-import { buildIncompleteShiftWarnings, detectCoverageGaps, detectOverlappingShifts } from './shiftCoverage'
+import { buildIncompleteShiftWarnings, detectCoverageGaps, detectOverlappingShifts, formatGap } from './shiftCoverage'
 import { buildSiteReport } from './siteReport'
 import { renderSiteReportHtml } from './siteReportHtml'
 
@@ -39,6 +39,11 @@ describe('coverage', () => {
     const reports = shifts.map((text) => shift(text.slice(0, 5), text.slice(6)))
     expect(detectOverlappingShifts(reports).map(({ overlapMinutes }) => overlapMinutes)).toEqual(overlaps)
     expect(detectCoverageGaps(reports).map(({ gapMinutes }) => gapMinutes)).toEqual(gaps)
+  })
+
+  it('tells long gaps in hours and days', () => {
+    const told = [120, 200, 1439, 10_005].map((minutes) => formatGap(minutes, ' min'))
+    expect(told).toEqual(['120 min', '3h 20m', '1d 0h', '6d 23h'])
   })
 
   it('warns of shifts that may be incomplete', () => {

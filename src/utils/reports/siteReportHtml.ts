@@ -17,6 +17,7 @@ import {
 } from './reportDateTime'
 import { renderReportPage } from './reportPage'
 import { describeCorrection } from './reportState'
+import { formatGap } from './shiftCoverage'
 import { SITE_REPORT_STYLES } from './siteReportStyles'
 
 export interface SiteReportHtmlInput {
@@ -135,11 +136,11 @@ function renderCoverage({ summary, hasGapWarnings, timeZone }: SiteReportHtmlInp
   )
   const gaps = coverageGaps.map(
     ({ precedingGuardName, followingGuardName, gapMinutes, gapStart, gapEnd }) =>
-      `<li><b>${toHtml(precedingGuardName)}</b> → <b>${toHtml(followingGuardName)}</b>: <b class="mid">${gapMinutes} min</b> gap (${formatSpan(gapStart, gapEnd)})</li>`,
+      `<li><b>${toHtml(precedingGuardName)}</b> → <b>${toHtml(followingGuardName)}</b>: <b class="mid">${formatGap(gapMinutes, ' min')}</b> gap (${formatSpan(gapStart, gapEnd)})</li>`,
   )
   return `<section><h2>Coverage Analysis</h2>
 ${hasOverlaps ? `<div class="card cyan"><h3>Overlapping Shifts (${overlaps.length})</h3><ul>${overlaps.join('')}</ul></div>` : ''}
-${areGapsShown ? `<div class="card amber"><h3>Coverage Gaps (${gaps.length}) — ${totalGapMinutes} min uncovered</h3><ul>${gaps.join('')}</ul></div>` : ''}
+${areGapsShown ? `<div class="card amber"><h3>Coverage Gaps (${gaps.length}) — ${formatGap(totalGapMinutes, ' min')} uncovered</h3><ul>${gaps.join('')}</ul></div>` : ''}
 </section>`
 }
 
@@ -159,7 +160,7 @@ function renderDay(day: SiteDayBreakdown, { summary, hasGapWarnings, timeZone }:
     shifts > 0 && `<span class="tag">${countOf(shifts, 'shift')} · ${hours}h</span>`,
     fieldEvents.length > 0 && `<span class="tag">${countOf(fieldEvents.length, 'event')}</span>`,
     day.hasOverlap && '<span class="tag cyan">Overlap</span>',
-    hasGapWarnings && day.hasGap && `<span class="tag amber">${gapMinutes}m gap</span>`,
+    hasGapWarnings && day.hasGap && `<span class="tag amber">${formatGap(gapMinutes, 'm')} gap</span>`,
   ]
   const lines = shiftTimeline.map(
     ({ reportId, guardName, startTime, endTime, durationHours, hasHandoff, handoffTo }) => {

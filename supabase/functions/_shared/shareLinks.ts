@@ -21,6 +21,17 @@ export async function createShareLink(report: ReportRow, caller: Caller) {
       .select('expires_at')
       .single<{ expires_at: string }>(),
   )
+  // Before anybody gets the link: none is out that the audit trail does not tell.
+  unwrap(
+    await caller.client.rpc('log_audit_event', {
+      p_organization_id: report.organization_id,
+      p_actor_id: caller.id,
+      p_action: 'report_shared',
+      p_resource_type: 'shift_report',
+      p_resource_id: report.id,
+      p_resource_name: [report.guard_name, report.site_name].filter(Boolean).join(' - '),
+    }),
+  )
   return { token, expiresAt: stored.expires_at, url: appUrl(`/report/share/${token}`) }
 }
 

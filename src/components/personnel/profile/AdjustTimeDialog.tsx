@@ -6,6 +6,7 @@ import { useToast } from '../../../providers/ToastProvider'
 import { correctTimeLog } from '../../../services/people/timeLogCorrection'
 import type { TimeLog, User } from '../../../types/user'
 import { nameTimeZone } from '../../../utils/reports/reportDateTime'
+import { readSiteName } from '../../officer/shifts/shiftLogStats'
 import { useShiftTimes } from '../../reports/detail/useShiftTimes'
 import { Dialog } from '../../ui/Dialog'
 import { Field } from '../../ui/Field'
@@ -27,6 +28,7 @@ export function AdjustTimeDialog({ officer, timeLog, onSaved, onClose }: AdjustT
   // The entry as it was when the dialog opened, also when the list behind it is loaded again.
   const [original] = useState(timeLog)
   const { startTime, endTime, timeZone } = original
+  const siteName = readSiteName(original)
   const { start, end, isChanged, problem } = useShiftTimes(startTime, endTime, timeZone)
 
   const save = useAction(
@@ -74,6 +76,7 @@ export function AdjustTimeDialog({ officer, timeLog, onSaved, onClose }: AdjustT
       }
     >
       <div className="grid gap-4">
+        {siteName && <p className="font-semibold wrap-anywhere">{siteName}</p>}
         <Field label="Start Time">
           <Input type="datetime-local" value={start.text} onChange={start.change} />
         </Field>

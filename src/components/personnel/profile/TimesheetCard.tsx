@@ -2,6 +2,7 @@ import { Check, Pencil } from 'lucide-react'
 import { type TimeLog, TimeLogStatus } from '../../../types/user'
 import { formatClockName, formatReportTime } from '../../../utils/reports/reportDateTime'
 import { describeUnrecordedEnd } from '../../../utils/reports/unrecordedEnd'
+import { readSiteName } from '../../officer/shifts/shiftLogStats'
 import { Badge } from '../../ui/Badge'
 import { Button, IconButton } from '../../ui/Button'
 import { Card } from '../../ui/Card'
@@ -54,11 +55,13 @@ interface TimesheetRowProps {
 function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
   const date = new Date(log.date)
   const month = MONTH.format(date)
-  const subject = `${date.getDate()} ${month}`
   const formatTime = (time: number) => (time ? formatReportTime(time, undefined, log.timeZone) : '—')
   const [startClock, endClock] = [log.startTime, log.endTime || log.startTime].map((time) =>
     formatClockName(time, log.timeZone),
   )
+  const [start, end] = [formatTime(log.startTime), formatTime(log.endTime)]
+  const subject = `${date.getDate()} ${month}, ${start} - ${end}`
+  const siteName = readSiteName(log)
   const unrecordedEnd = describeUnrecordedEnd(log)
   return (
     <li className="flex min-h-16 items-center gap-4 px-4 py-2 text-sm sm:min-h-11 sm:px-5 sm:py-1">
@@ -69,11 +72,16 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
       <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4 gap-y-0.5 font-mono">
         <span className="min-w-18 font-semibold">{formatDuration(log)}</span>
         <span className="text-muted-foreground max-sm:tracking-tighter">
-          {formatTime(log.startTime)} {startClock !== endClock && startClock} - {formatTime(log.endTime)} {endClock}
+          {start} {startClock !== endClock && startClock} - {end} {endClock}
         </span>
-        <Badge size="sm" variant={STATUS_VARIANTS[log.status]} className="font-sans">
-          {log.status}
-        </Badge>
+        <span className="flex w-full flex-wrap items-center gap-x-4 gap-y-0.5 font-sans">
+          <span className="flex min-w-18">
+            <Badge size="sm" variant={STATUS_VARIANTS[log.status]}>
+              {log.status}
+            </Badge>
+          </span>
+          {siteName && <span className="wrap-anywhere">{siteName}</span>}
+        </span>
         {unrecordedEnd && <span className="font-sans text-warning">{unrecordedEnd}</span>}
         {log.approvedMs && log.status === TimeLogStatus.PENDING && (
           <span className="font-sans text-muted-foreground">

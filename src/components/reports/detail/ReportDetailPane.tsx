@@ -1,4 +1,4 @@
-import { ArrowLeft, Clock3, Download, Link2, Mail } from 'lucide-react'
+import { ArrowLeft, Clock3, Download, Link2, Link2Off, Mail } from 'lucide-react'
 import { useContext, useState } from 'react'
 import type { ShiftReport } from '../../../types/shiftReport'
 import type { User } from '../../../types/user'
@@ -6,6 +6,7 @@ import { formatReportDate, formatReportDateTime } from '../../../utils/reports/r
 import { isAdministrator } from '../../../utils/roles'
 import { Badge } from '../../ui/Badge'
 import { IconButton } from '../../ui/Button'
+import { ConfirmDialog } from '../../ui/ConfirmDialog'
 import { Notice } from '../../ui/Notice'
 import { ReportTimeZone } from '../../ui/reportTimeZone'
 import { TabGroup } from '../../ui/TabGroup'
@@ -36,6 +37,7 @@ export function ReportDetailPane(props: ReportDetailPaneProps) {
   const { guardName, siteName, shiftStartTime, shiftEndTime } = report
   const title = useOpenedTitle()
   const timeZone = useContext(ReportTimeZone)
+  const [isStoppingShare, setIsStoppingShare] = useState(false)
   const [eventCount, setEventCount] = useState(0)
   const details = useReportDetails(report)
   const { download, share, email } = useReportDelivery(report, details, timeZone)
@@ -68,6 +70,10 @@ export function ReportDetailPane(props: ReportDetailPaneProps) {
           <div className="-mr-2 ml-auto flex items-center">
             {canCorrect && (
               <IconButton icon={Clock3} label="Correct Shift Times" onClick={() => setOpenedForCorrection(report)} />
+            )}
+            {/* Before "Share", which so stays under the finger that has just pressed it. */}
+            {share.isShared && (
+              <IconButton icon={Link2Off} label="Stop Sharing" onClick={() => setIsStoppingShare(true)} />
             )}
             <IconButton icon={Link2} label="Copy Secure Share Link" isBusy={share.isBusy} onClick={share.run} />
             <IconButton
@@ -134,6 +140,16 @@ export function ReportDetailPane(props: ReportDetailPaneProps) {
         />
       )}
       {share.uncopiedLink && <ShareLinkDialog link={share.uncopiedLink} onClose={share.closeLink} />}
+      <ConfirmDialog
+        isOpen={isStoppingShare}
+        isDestructive
+        title="Stop Sharing?"
+        confirmLabel="Stop Sharing"
+        onConfirm={share.stop}
+        onClose={() => setIsStoppingShare(false)}
+      >
+        Whoever has a link to this report can no longer open it.
+      </ConfirmDialog>
       {canCorrect && (
         <CorrectShiftTimesModal
           key={`${corrected.shiftStartTime} ${corrected.shiftEndTime}`}

@@ -4,7 +4,12 @@ import { useAction } from '../../../controllers/useAction'
 import { useLoad } from '../../../controllers/useLoad'
 import { useToast } from '../../../providers/ToastProvider'
 import { fetchClientEmailsForSite } from '../../../services/clientService'
-import { createReportShareLink, type ReportShareLink } from '../../../services/reportShareService'
+import {
+  createReportShareLink,
+  isReportShared,
+  type ReportShareLink,
+  stopSharingReport,
+} from '../../../services/reportShareService'
 import { describeStoredReport, saveReport } from '../../../services/reports/reportFiles'
 import type { ShiftReport } from '../../../types/shiftReport'
 import type { StructuredReportData } from '../../../types/structuredReport'
@@ -23,6 +28,7 @@ export function useReportDelivery(report: ShiftReport, details: ReportDetails, t
   const [isEmailOpen, setIsEmailOpen] = useState(false)
   const [recipient, setRecipient] = useState('')
   const [uncopiedLink, setUncopiedLink] = useState<ReportShareLink | null>(null)
+  const sharing = useLoad(() => isReportShared(id), [id])
   const contacts = useLoad(
     () =>
       fetchClientEmailsForSite(siteId, clientName, shiftId).catch((error) => {
@@ -42,6 +48,8 @@ export function useReportDelivery(report: ShiftReport, details: ReportDetails, t
     const describe = () => ({ ...describeStoredReport(report), timezone: timeZone, structuredData, media })
     const saved = await saveReport({ reportId: id, prefix: 'ShiftReport', guardName, date: report.date, describe })
     announceSavedReport(toast, saved)
+    // Where pictures don't fit into it, the file carries a link.
+    void sharing.reload()
   }
 
   async function emailShiftReport() {
@@ -58,6 +66,7 @@ export function useReportDelivery(report: ShiftReport, details: ReportDetails, t
 
   async function copyReportShareLink() {
     const link = await createReportShareLink(id)
+    void sharing.reload()
     try {
       await copyText(link.shareUrl)
     } catch {
@@ -68,12 +77,20 @@ export function useReportDelivery(report: ShiftReport, details: ReportDetails, t
     toast.success('Secure Link Copied', `Shared report link copied. Expires ${expiry}.`)
   }
 
+  async function stopSharing() {
+    await stopSharingReport(id)
+    sharing.updateData(() => false)
+    toast.success('Sharing Stopped', 'No link to this report opens any more.')
+  }
+
   return {
     download: useAction(downloadShiftReportFile, { title: 'Download Failed' }),
     share: {
       ...useAction(copyReportShareLink, { title: 'Share Link Failed' }),
       uncopiedLink,
       closeLink: () => setUncopiedLink(null),
+      isShared: sharing.data === true,
+      stop: stopSharing,
     },
     email: {
       ...useAction(emailShiftReport, { title: 'Email Failed' }),

@@ -2,6 +2,7 @@ import { Users } from 'lucide-react'
 import { type ReactNode, useContext } from 'react'
 import type { SiteReportSummary } from '../../../types/siteReport'
 import { formatReportSpan } from '../../../utils/reports/reportDateTime'
+import { formatGap } from '../../../utils/reports/shiftCoverage'
 import { Notice } from '../../ui/Notice'
 import { ReportTimeZone } from '../../ui/reportTimeZone'
 
@@ -37,14 +38,14 @@ export function SiteCoverage({ coverage, hasGapWarnings }: SiteCoverageProps) {
       )}
       {areGapsShown && (
         <Notice tone="warning" title={`Coverage Gaps (${coverageGaps.length})`}>
-          <p>Total uncovered time: {totalGapMinutes} minutes</p>
+          <p>Total uncovered time: {formatGap(totalGapMinutes, ' minutes')}</p>
           <Lines>
             {coverageGaps.map(({ precedingReportId, followingReportId, gapMinutes, gapStart, gapEnd, ...names }) => (
               <li key={`${precedingReportId} ${followingReportId}`} className="flex flex-wrap gap-x-3">
                 <span className="flex-1">
                   {names.precedingGuardName} → {names.followingGuardName}
                 </span>
-                <span className="font-mono text-warning">{gapMinutes} min gap</span>
+                <span className="font-mono text-warning">{formatGap(gapMinutes, ' min')} gap</span>
                 <span className="font-mono">{formatSpan(gapStart, gapEnd)}</span>
               </li>
             ))}

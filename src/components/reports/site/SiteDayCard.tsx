@@ -4,6 +4,7 @@ import type { SiteDayBreakdown } from '../../../types/siteReport'
 import { countOf } from '../../../utils/countOf'
 import { formatScore } from '../../../utils/reports/compliance'
 import { formatReportDate, toLocalDateKey } from '../../../utils/reports/reportDateTime'
+import { formatGap } from '../../../utils/reports/shiftCoverage'
 import { Badge } from '../../ui/Badge'
 import { Collapsible } from '../../ui/Collapsible'
 import { useReportTime } from '../../ui/reportTimeZone'
@@ -54,7 +55,7 @@ export function SiteDayCard({ day, reports, hasGapWarnings, mediaByEvent, ...pro
           )}
           {hasGapWarnings && day.hasGap && (
             <Badge size="sm" variant="warning" className="normal-case!">
-              {day.gapMinutes}m gap
+              {formatGap(day.gapMinutes, 'm')} gap
             </Badge>
           )}
         </span>

@@ -21,6 +21,11 @@ export const AUDIT_ACTION_GROUPS: { key: string; heading: string; actions: Audit
     ],
   },
   {
+    key: 'report',
+    heading: 'Report Actions',
+    actions: ['report_shared', 'report_sharing_stopped', 'shift_report_corrected'],
+  },
+  {
     key: 'session',
     heading: 'Session Actions',
     actions: ['session_force_logout', 'session_timeout', 'login_success', 'logout', 'login_failed'],
