@@ -56,16 +56,18 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   }, [toast, authWarning])
 
   const operations = useMemo(() => createAuthOperations(store), [store])
-  const value = useMemo<AuthContextValue>(() => {
-    const { profileLoad, ...shown } = state
-    return {
-      ...shown,
+  const value = useMemo<AuthContextValue>(
+    () => ({
+      ...state,
       ...operations,
       isAuthenticated: state.currentUser !== null,
-      isProfileHydrating: profileLoad !== null,
+      get isProfileHydrating() {
+        return store.profileLoad !== null
+      },
       dbConnected: store.dbConnected,
-    }
-  }, [state, operations, store])
+    }),
+    [state, operations, store],
+  )
   return <AuthContext value={value}>{children}</AuthContext>
 }
 

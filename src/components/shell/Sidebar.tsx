@@ -1,4 +1,5 @@
 import { LogOut, Navigation, Radio } from 'lucide-react'
+import { useMediaQuery } from '../../controllers/useMediaQuery'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
 import { isAdministrator } from '../../utils/roles'
@@ -31,6 +32,11 @@ export interface SidebarProps {
 
 /** The main menu: a column beside the screen, and a drawer over it where there is no room for one. */
 export function Sidebar(props: SidebarProps) {
+  const isDrawer = useMediaQuery('(width < 80rem)')
+  return isDrawer && !props.isMobileOpen ? null : <Menu {...props} />
+}
+
+function Menu(props: SidebarProps) {
   const { user, forceGuardMode = false, isMobileOpen = false, onMobileClose } = props
   const mayCommand = isAdministrator(user)
   const isCommandMode = mayCommand && !forceGuardMode

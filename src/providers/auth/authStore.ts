@@ -36,8 +36,6 @@ export interface AuthState {
   isFollowingLink: boolean
   linkFailure: LinkFailure | null
   needsOrganization: boolean
-  /** The profile that is being loaded. */
-  profileLoad: { userId: string; done: Promise<void> } | null
 }
 
 const SIGNED_OUT: AuthState = {
@@ -51,7 +49,6 @@ const SIGNED_OUT: AuthState = {
   isFollowingLink: false,
   linkFailure: null,
   needsOrganization: false,
-  profileLoad: null,
 }
 
 /** Who is signed in on this device. Steps that finish later ask here whether their user is still the same. */
@@ -59,6 +56,8 @@ export class AuthStore {
   readonly dbConnected = isBackendConfigured()
   /** While it is set, the session of a new account is about to be given up again. */
   isAnsweringInvitation = false
+  /** The profile that is being loaded. No screen waits for it, so none is drawn anew when it ends. */
+  profileLoad: { userId: string; done: Promise<void> } | null = null
   /** Whose profile is about to be loaded. */
   enteringId: string | null = null
   /** The end of the last person's session, while it is under way. */
@@ -91,7 +90,7 @@ export class AuthStore {
 
   /** Who is here, or about to be once the profile has come. */
   get presentId(): string | undefined {
-    return this.state.currentUser?.id ?? this.state.profileLoad?.userId ?? this.enteringId ?? undefined
+    return this.state.currentUser?.id ?? this.profileLoad?.userId ?? this.enteringId ?? undefined
   }
 
   /** Aborted when the screen is signed out: what was begun for the person before must not bring them back. */
@@ -150,6 +149,7 @@ export class AuthStore {
     const { currentUser } = this.state
     const userId = this.presentId
     this.stay.abort()
+    this.profileLoad = null
     this.enteringId = null
     this.stay = new AbortController()
     this.cancelTimers()

@@ -27,10 +27,10 @@ const LATE_RETRY_MS = 2000
  */
 export function fetchProfileForSession(store: AuthStore, session: Session): Promise<void> {
   const userId = session.user.id
-  const { profileLoad } = store.getState()
+  const { profileLoad } = store
   if (profileLoad?.userId === userId) return profileLoad.done
   const done = bringIn(store, session)
-  store.set({ profileLoad: { userId, done } })
+  store.profileLoad = { userId, done }
   return done
 }
 
@@ -53,7 +53,9 @@ async function bringIn(store: AuthStore, session: Session): Promise<void> {
     if (presence.aborted) return
     showWithoutProfile(store, session, stored, error)
   }
-  if (!presence.aborted) store.set({ isLoading: false, profileLoad: null })
+  if (presence.aborted) return
+  store.profileLoad = null
+  store.set({ isLoading: false })
 }
 
 /** Tries twice, unless the backend did not answer in time or has told why not. */
