@@ -119,6 +119,24 @@ $$;
 create trigger address_alert after insert on public.admin_alerts
   for each row execute function app.address_alert();
 
+-- A call for help that nobody has answered goes out again every ten minutes of its first hour: whoever is asleep may not
+-- hear the first.
+create function app.tell_calls_again() returns void
+language sql security definer set search_path = ''
+as $$
+  insert into public.outbox (kind, user_id, payload, key, alert_id, due_at)
+  select o.kind, o.user_id, o.payload, format('%s, again after %s0 minutes', o.key, tens), o.alert_id, now()
+  from public.admin_alerts a
+  join public.outbox o on o.alert_id = a.id and o.key not like '%, again after %'
+  cross join lateral (select floor(extract(epoch from now() - a."timestamp") / 600)) age (tens)
+  where a.type = 'EMERGENCY' and a.answered_at is null and tens between 1 and 5
+    and not exists (
+      select from public.admin_alerts later
+      where later.officer_id = a.officer_id and later.type = a.type and later."timestamp" > a."timestamp"
+    )
+  on conflict (key) do nothing
+$$;
+
 -- Whoever answers a call for help calls back, and the phone in trouble has no time to look its number up.
 create function app.add_phone() returns trigger
 language plpgsql security definer set search_path = ''

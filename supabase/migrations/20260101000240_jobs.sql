@@ -179,6 +179,8 @@ begin
     unbroken_since = case when ran_at > now() - interval '15 minutes' then unbroken_since else now() end
   returning unbroken_since into listening_since;
 
+  perform app.tell_calls_again();
+
   insert into public.admin_alerts (id, type, details, officer_id, organization_id, occurred_at, metadata)
   select
     md5(concat(

@@ -53,6 +53,22 @@ test('an alert goes to each administrator by mail and to each of their phones, b
   expect(new Set(await raise('EMERGENCY', owner))).toEqual(new Set(managersWays))
 })
 
+test('a call for help that nobody answers goes out again every ten minutes', async () => {
+  const caller = await addPerson(agency)
+  const ways = await raise('EMERGENCY', caller)
+  const count = async (minutes: number) => {
+    await backend.sql('update admin_alerts set "timestamp" = now() - make_interval(mins => $2) where officer_id = $1', [
+      caller.id,
+      minutes,
+    ])
+    for (const _ of 'ab') await backend.sql('select alert_silences()')
+    return (await backend.sql('select from outbox where user_id = $1', [caller.id])).length / ways.length
+  }
+  expect([await count(5), await count(12), await count(23)]).toEqual([1, 2, 3])
+  await backend.sql('update admin_alerts set answered_at = now() where officer_id = $1', [caller.id])
+  expect(await count(34)).toBe(3)
+})
+
 test('feed and mails tell a missed round once, however many checkpoints it has', async () => {
   const shift = await addShift({ id: officer.id, organizationId: agency }, Date.now() - 7_200_000)
   await backend.sql("insert into guards (user_id, status, shift_id) values ($1, 'ON_PATROL', $2)", [officer.id, shift])

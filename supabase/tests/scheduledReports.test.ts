@@ -175,9 +175,7 @@ it('A report without PDF and data still tells its result, and draws no empty cha
   const [mail] = await readMails()
   expect(mail).not.toHaveProperty('attachments')
   expect(mail?.html).not.toContain('Hours by day')
-  expect(mail?.text).toContain(
-    'No shift that began in this period has ended with a report. No incidents were reported.',
-  )
+  expect(mail?.text).toContain('There are no finished shifts in this report. No incidents were reported.')
 })
 
 it('An incident report says of which sites it tells nothing', async () => {
@@ -447,7 +445,11 @@ describe('The delivery', () => {
       await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [id, ids])
       await deliverScheduledReport(await readSchedule(id), null, Date.parse(`2018-03-0${day}T14:00Z`))
       const [mail] = await readMails()
-      told.push([...(mail?.text ?? '').matchAll(/Mar (\d), .*, (.+)$/gm)].map(([, date, site]) => `${site} ${date}`))
+      told.push(
+        [...(mail?.text ?? '').replace(/.* no report yet.*/g, '').matchAll(/Mar (\d), .*, (.+)$/gm)].map(
+          ([, date, site]) => `${site} ${date}`,
+        ),
+      )
     }
     expect(told).toEqual([
       ['Gate 1', 'Mill 1'],

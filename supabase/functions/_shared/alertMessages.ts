@@ -78,8 +78,8 @@ async function sendInTurn(messages: AlertMessage[]): Promise<number> {
 
 function composePush({ alert, payload: { tokens } }: AlertMessage) {
   const { id: alertId, type, details, occurred_at, timestamp } = alert
-  const delayMs = Date.parse(timestamp) - Date.parse(occurred_at ?? timestamp)
-  // Shown as news, what has waited on a phone would send help to where that was an hour ago.
+  const delayMs = Date.now() - Date.parse(occurred_at ?? timestamp)
+  // Shown as news, what has waited on a phone, or for an answer, would send help to where that was an hour ago.
   const age = delayMs > MAX_DELAY_MS ? `${formatDuration(delayMs)} ago: ` : ''
   const channelId = type === 'EMERGENCY' ? 'emergency_alerts' : 'incident_alerts'
   return preparePush({

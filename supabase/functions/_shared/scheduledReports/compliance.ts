@@ -4,6 +4,7 @@ import {
   average,
   count,
   countCorrections,
+  describeOtherDays,
   GOOD_SCORE,
   groupBySite,
   listCorrections,
@@ -14,7 +15,7 @@ import {
   writeScore,
 } from './words.ts'
 
-export async function composeCompliance({ source }: ReportContext): Promise<ReportContent> {
+export async function composeCompliance({ source, period }: ReportContext): Promise<ReportContent> {
   const [shifts, corrections, openShifts] = await Promise.all([
     source.readShifts(),
     source.readCorrections(),
@@ -25,7 +26,7 @@ export async function composeCompliance({ source }: ReportContext): Promise<Repo
   const complete = rated.filter(({ compliance }) => compliance === 100).length
   const weak = rated.filter(({ compliance }) => (compliance ?? 0) < GOOD_SCORE)
   const mean = average(shifts, 'compliance')
-  const timeZones = listTimeZones([...shifts, ...corrections])
+  const timeZones = listTimeZones([...shifts, ...openShifts, ...corrections])
   const quietSites = await source.readQuietSites(shifts)
   const sites = groupBySite(shifts).map((site) => ({ ...site, mean: average(site.own, 'compliance') }))
   return {
@@ -36,6 +37,7 @@ export async function composeCompliance({ source }: ReportContext): Promise<Repo
           ? `No checkpoints were due in ${count(shifts.length, 'shift')}.`
           : NO_SHIFTS
         : `Officers reached ${mean}% of the checkpoints on average. ${complete} of ${count(rated.length, 'shift')}${rated.length < shifts.length ? ' with checkpoints' : ''} covered every one. A checkpoint counts once in a shift, however often it was due.`,
+      describeOtherDays(shifts, period).trim(),
       describeOpenShifts(openShifts),
     ]
       .filter(Boolean)
@@ -71,7 +73,7 @@ export async function composeCompliance({ source }: ReportContext): Promise<Repo
       { ...listShifts(`Shifts below ${GOOD_SCORE}%`, weak, timeZones), empty: 'None.' },
       ...listCorrections(corrections, timeZones),
       // The average tells nothing of nights on which nobody came.
-      listShifts('Shifts', shifts, timeZones),
+      listShifts('Shifts', shifts, timeZones, openShifts),
     ],
     timeZones,
     metrics: {

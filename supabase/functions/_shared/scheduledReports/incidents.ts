@@ -29,8 +29,8 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
   const unfinished = shifts.filter(({ isUnfinished }) => isUnfinished).length
   const countOf = (severity: string) => incidents.filter((incident) => incident.severity === severity).length
   const open = incidents.filter(({ isReviewed }) => !isReviewed).length
-  const timeZones = listTimeZones([...incidents, ...shifts, ...corrections])
-  const watches = listShifts('Shifts', shifts, timeZones)
+  const timeZones = listTimeZones([...incidents, ...shifts, ...openShifts, ...corrections])
+  const watches = listShifts('Shifts', shifts, timeZones, openShifts)
   return {
     summary: [
       countCorrections(corrections),

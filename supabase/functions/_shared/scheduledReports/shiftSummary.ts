@@ -33,7 +33,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
   const officers = groupBy(shifts, ({ officerId }) => officerId).size
   const sites = groupBySite(shifts)
   const quietSites = await source.readQuietSites(shifts)
-  const timeZones = listTimeZones([...shifts, ...corrections, ...incidents])
+  const timeZones = listTimeZones([...shifts, ...openShifts, ...corrections, ...incidents])
   const hours = sumHours(shifts)
   const worked = `${count(officers, 'officer')} worked ${count(shifts.length, 'shift')} at ${count(sites.length, 'site')}, ${writeHours(hours)} in all.${describeOtherDays(shifts, period)}`
   return {
@@ -81,7 +81,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
         empty: NO_SHIFTS,
       },
       ...listCorrections(corrections, timeZones),
-      listShifts('Shifts', shifts, timeZones),
+      listShifts('Shifts', shifts, timeZones, openShifts),
     ],
     timeZones,
     metrics: {

@@ -11,7 +11,7 @@ import { Refusal } from '../answers.ts'
 import { unwrap } from '../clients.ts'
 import { chooseTimeZone } from '../reportClock.ts'
 import { type CorrectedRow, readTimes } from '../shiftRecord.ts'
-import { type ReportPeriod, type Told, writeDay } from './period.ts'
+import type { ReportPeriod, Told } from './period.ts'
 import { round } from './words.ts'
 
 const HOUR_MS = 3_600_000
@@ -88,9 +88,10 @@ export interface Incident {
 }
 
 export interface OpenShift {
-  siteKey: string | null
-  /** As "2026-03-02". */
-  day: string
+  officer: string
+  site: string
+  start: number
+  timeZone: string
   hasEnded: boolean
   incidents: Pick<Incident, 'severity'>[]
 }
@@ -302,7 +303,7 @@ export function createReportSource(
       await client
         .from('shifts')
         .select(
-          `user_id, site_id:original_site_id, start_time, end_time, ${CLIENT_COLUMNS}, shift_reports(created_at), time_logs(created_at), log_entries(${INCIDENT_COLUMNS})`,
+          `user_id, officer_name, site_id:original_site_id, site_name, timezone, start_time, end_time, ${CLIENT_COLUMNS}, shift_reports(created_at), time_logs(created_at), log_entries(${INCIDENT_COLUMNS})`,
         )
         .eq('organization_id', organizationId)
         .lt('start_time', period.expectedUntil.toISOString())
@@ -320,11 +321,14 @@ export function createReportSource(
           (record) => record && Date.parse(record.created_at) < period.due.getTime(),
         ),
     )
-    return open.map(({ site_id, start_time, end_time, log_entries }) => ({
-      siteKey: site_id,
-      day: writeDay(Date.parse(start_time), usualZone),
-      hasEnded: end_time !== null && Date.parse(end_time) < period.due.getTime(),
-      incidents: log_entries.map((incident) => ({ severity: readSeverity(incident) })),
+    const nameSite = await prepareNames()
+    return open.map((row) => ({
+      officer: row.officer_name || 'Unknown Officer',
+      site: nameSite(row, row).site_name || 'Unknown Site',
+      start: Date.parse(row.start_time),
+      timeZone: chooseTimeZone(row.timezone, usualZone),
+      hasEnded: row.end_time !== null && Date.parse(row.end_time) < period.due.getTime(),
+      incidents: row.log_entries.map((incident) => ({ severity: readSeverity(incident) })),
     }))
   }
 
@@ -503,7 +507,10 @@ interface ShiftRow extends ReportRow {
 
 interface OpenShiftRow extends ShiftClient {
   user_id: string
+  officer_name: string | null
   site_id: string | null
+  site_name: string | null
+  timezone: string | null
   start_time: string
   end_time: string | null
   shift_reports: { created_at: string }[]

@@ -3,7 +3,7 @@ import { nameChangedClocks } from '../../../../src/utils/reports/reportDateTime.
 import { UNFINISHED } from '../../../../src/utils/reports/reportState.ts'
 import type { BarChart, FactRow, FactTable, Tone } from '../figures.ts'
 import { type ReportPeriod, toPlainSpaces } from './period.ts'
-import type { CorrectedShift, Shift } from './source.ts'
+import type { CorrectedShift, OpenShift, Shift } from './source.ts'
 
 // How the reports count and write.
 
@@ -11,21 +11,29 @@ export const GOOD_SCORE = 90
 const FAIR_SCORE = 70
 const MAX_BARS = 12
 const NUMBER_FORMAT = new Intl.NumberFormat('en-US')
-export const NO_SHIFTS = 'No shift that began in this period has ended with a report.'
+export const NO_SHIFTS = 'There are no finished shifts in this report.'
 
-export function listShifts(title: string, shifts: Shift[], timeZones: string[]): FactTable {
+export function listShifts(title: string, shifts: Shift[], timeZones: string[], open: OpenShift[] = []): FactTable {
   const clock = createClock(timeZones)
   return {
     title,
     columns: ['Officer', 'Hours', 'Compliance'],
-    rows: shifts.map(
-      (shift): FactRow => ({
-        name: shift.officer,
-        note: `${describeTimes(shift, clock)}, ${shift.site}`,
-        text: shift.remark ?? undefined,
-        values: [writeNumber(shift.hours), writeScore(shift.compliance).value],
-      }),
-    ),
+    rows: [
+      ...shifts.map(
+        (shift): FactRow => ({
+          name: shift.officer,
+          note: `${describeTimes(shift, clock)}, ${shift.site}`,
+          text: shift.remark ?? undefined,
+          values: [writeNumber(shift.hours), writeScore(shift.compliance).value],
+        }),
+      ),
+      // A later mail tells the rest, but somebody was there.
+      ...open.map(({ officer, site, start, timeZone, hasEnded }) => ({
+        name: officer,
+        note: `${clock.moment(start, timeZone)} – ${hasEnded ? 'no report yet' : 'still under way'}, ${site}`,
+        values: ['N/A', 'N/A'],
+      })),
+    ],
     empty: NO_SHIFTS,
   }
 }
