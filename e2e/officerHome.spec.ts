@@ -51,6 +51,11 @@ test("an officer's first week: a refused licence, its approval, and two shifts",
 
   await holdBeforeCamera(page, LICENCE)
   await photographCard(page, 'front')
+  await page.getByRole('button', { name: 'Tap to Scan back' }).click()
+  await page.goBack()
+  await expect(page.getByRole('button', { name: 'Take picture' })).toBeHidden()
+  await page.goBack()
+  await page.getByRole('button', { name: 'Keep Editing' }).click()
   await photographCard(page, 'back')
   await page.getByRole('button', { name: 'Verify Card' }).click()
   await expect(page.getByText('Verification Failed')).toBeVisible()

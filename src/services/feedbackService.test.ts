@@ -87,6 +87,9 @@ it('answers, moves and closes it as an operator', async () => {
     subject: `Response to Your Bug Report - Ticket #${ticket.ticketNumber}`,
     text: expect.stringContaining('Response from Kai:\nDone\n'),
   })
+  await backend.sql("update profiles set email = ' Dana@new.test' where id = $1", [input.userId])
+  await sendTicketClosedEmail(ticket)
+  expect((await readMails())[0]?.to).toEqual(['admin@demo.test', 'Dana@new.test'])
   const count = (await readMails()).length
   await sendTicketClosedEmail({ ...ticket, userEmail: '' })
   expect(await readMails()).toHaveLength(count)

@@ -14,6 +14,7 @@ import type {
 import { buildContainsFilter } from '../utils/containsFilter'
 import { groupBy } from '../utils/groupBy'
 import { buildTicketClosedMail, buildTicketResponseMail } from '../utils/ticketMail'
+import { isValidEmail } from '../utils/validation'
 import {
   expectChange,
   logFailure,
@@ -217,14 +218,18 @@ export async function sendTicketResponseEmail(
   responderName: string,
 ): Promise<void> {
   if (!ticket.userEmail) return logger.warn('Cannot send response notification - no user email', ticket.id)
-  const mail = { to: ticket.userEmail, ...buildTicketResponseMail(ticket, response, responderName), ...SUPPORT }
+  const mail = {
+    to: await readAddresses(ticket),
+    ...buildTicketResponseMail(ticket, response, responderName),
+    ...SUPPORT,
+  }
   await logFailure(logger, 'Failed to send response notification email', sendEmail(mail))
-  logger.info('Response notification email sent', { ticketId: ticket.id, to: ticket.userEmail })
+  logger.info('Response notification email sent', { ticketId: ticket.id, to: mail.to })
 }
 
 export async function sendTicketClosedEmail(ticket: FeedbackTicket): Promise<void> {
   if (!ticket.userEmail) return logger.warn('Cannot send closed notification - no user email', ticket.id)
-  const mail = { to: ticket.userEmail, ...buildTicketClosedMail(ticket), ...SUPPORT }
+  const mail = { to: await readAddresses(ticket), ...buildTicketClosedMail(ticket), ...SUPPORT }
   await logFailure(logger, 'Failed to send ticket closed notification email', sendEmail(mail))
   logger.info('Ticket closed notification email sent', ticket.id)
 }
@@ -270,6 +275,14 @@ export function mapFeedbackResponseRow(row: ResponseRow): FeedbackResponse {
 async function notifySuperAdminsOfTicket({ id }: FeedbackTicket): Promise<void> {
   await invokeFunction('send-email', { to: 'operators', ticketId: id })
   logger.info('New ticket notification sent to super admins', id)
+}
+
+/** That of the sign-in may be dead, and nobody has confirmed that of the profile: a slip in it must not stop the mail. */
+async function readAddresses({ userId, userEmail }: FeedbackTicket): Promise<string[]> {
+  const { data } = await requireBackendClient().from('profiles').select('email').eq('id', userId).maybeSingle()
+  const email = String(data?.email ?? '').trim()
+  const isAnother = email.toLowerCase() !== userEmail.toLowerCase()
+  return isAnother && isValidEmail(email) && !/[,;<>]/.test(email) ? [userEmail, email] : [userEmail]
 }
 
 function tickets() {

@@ -235,7 +235,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
         endWalk={walk.endWithShift}
       />
       {view.isScanLoading && !view.showScanSuccess && <ScanVerifyingOverlay />}
-      {view.showScanSuccess && <ScanVerifiedOverlay name={view.scannedCheckpointName} />}
+      {view.showScanSuccess && <ScanVerifiedOverlay name={view.scannedCheckpointName} doubt={view.scanDoubt} />}
     </div>
   )
 }

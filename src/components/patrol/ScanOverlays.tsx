@@ -1,4 +1,4 @@
-import { CircleCheck, ScanLine } from 'lucide-react'
+import { CircleCheck, ScanLine, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 
 export function ScanVerifyingOverlay() {
@@ -15,8 +15,13 @@ export function ScanVerifyingOverlay() {
   )
 }
 
-export function ScanVerifiedOverlay({ name }: { name: string | null }) {
-  return <Overlay icon={<CircleCheck className="size-8 text-success" />} title="Verified" text={name} />
+export function ScanVerifiedOverlay({ name, doubt }: { name: string | null; doubt?: string }) {
+  if (!doubt) return <Overlay icon={<CircleCheck className="size-8 text-success" />} title="Verified" text={name} />
+  return (
+    <Overlay icon={<TriangleAlert className="size-8 text-warning" />} title="Recorded, not verified" text={name}>
+      <p className="text-sm text-warning first-letter:uppercase">{doubt}</p>
+    </Overlay>
+  )
 }
 
 interface OverlayProps {

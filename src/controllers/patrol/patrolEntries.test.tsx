@@ -153,6 +153,14 @@ describe('what an officer records', () => {
   )
 })
 
+it('confirms a scan from too far away with its doubt, and nothing after it', async () => {
+  const position = { verified: false, withinRange: false, distanceMeters: 400, gpsAccuracy: 10, message: 'Too far' }
+  await act(() => patrol.result.current.handleScanComplete(site.checkpoints[0]?.id ?? '', position))
+  expect(patrol.result.current.sheets.scanDoubt).toBe('400m away')
+  await act(ACTIONS.SYSTEM)
+  expect(patrol.result.current.sheets.scanDoubt).toBeUndefined()
+})
+
 it('takes no scan that the backend refuses for good', async () => {
   failEntries(() => refuse(400, '22P02'))
   await act(() => expect(ACTIONS.SCAN()).rejects.toThrow())

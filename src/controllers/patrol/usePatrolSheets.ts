@@ -18,6 +18,7 @@ export function usePatrolSheets(userId: string) {
   const [isCheckInPhotoFallback, setIsCheckInPhotoFallback] = useState(false)
   const [showScanSuccess, setShowScanSuccess] = useState(false)
   const [scannedCheckpointName, setScannedCheckpointName] = useState<string | null>(null)
+  const [scanDoubt, setScanDoubt] = useState<string>()
   const hiding = useRef<ReturnType<typeof setTimeout>>(undefined)
 
   useEffect(() => () => clearTimeout(hiding.current), [])
@@ -29,9 +30,10 @@ export function usePatrolSheets(userId: string) {
     [userId],
   )
 
-  /** Shows for three seconds what was recorded. */
-  function confirmRecorded(name: string) {
+  /** Shows for three seconds what was recorded, and what the office will doubt about it. */
+  function confirmRecorded(name: string, doubt?: string) {
     setScannedCheckpointName(name)
+    setScanDoubt(doubt)
     setShowScanSuccess(true)
     clearTimeout(hiding.current)
     hiding.current = setTimeout(() => setShowScanSuccess(false), SCAN_SUCCESS_DISPLAY_MS)
@@ -64,6 +66,7 @@ export function usePatrolSheets(userId: string) {
     setShowScanSuccess,
     scannedCheckpointName,
     setScannedCheckpointName,
+    scanDoubt,
     confirmRecorded,
   }
 }

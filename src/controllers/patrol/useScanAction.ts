@@ -8,7 +8,7 @@ import type { ScanVerification } from '../../types/patrolEntry'
 import { type Checkpoint, CheckpointType, type GeoPoint } from '../../types/site'
 import { getErrorMessage } from '../../utils/errors'
 import { CHECKPOINT_GONE } from '../../utils/offlineQueue'
-import { describeScan } from '../../utils/scanDoubt'
+import { describeScan, findScanDoubt } from '../../utils/scanDoubt'
 import { findScannedCheckpoint } from '../../utils/scannedCode'
 import type { PatrolWork } from './patrolWork'
 import { createEntry, useEntryRecorder } from './useEntryRecorder'
@@ -85,7 +85,10 @@ export function useScanAction(work: PatrolWork) {
       const fate = await recordScan(patrol, checkpoint, { ...entry, metadata })
       markCheckpointScanned(checkpointId, entry.timestamp)
       addLog({ ...entry, metadata })
-      sheets.confirmRecorded(fate === 'stored' ? checkpointName : `${checkpointName} (offline)`)
+      sheets.confirmRecorded(
+        fate === 'stored' ? checkpointName : `${checkpointName} (offline)`,
+        findScanDoubt(metadata),
+      )
       reportFate(fate)
     } catch (error) {
       logger.error('Failed to record a scan:', error)

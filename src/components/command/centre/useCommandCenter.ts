@@ -7,6 +7,7 @@ import { countActiveGuards } from '../../../services/activeGuardService'
 import { isBackendConfigured } from '../../../services/backendClient'
 import { ShiftEventType } from '../../../types/shift'
 import type { ListedSite } from '../../../types/site'
+import { isSameJson } from '../../../utils/pickChanges'
 import { type CommandCenterSnapshot, EMPTY_SNAPSHOT, readSnapshot, saveSnapshot } from './commandCenterSnapshot'
 import { followActivity, type LiveRow } from './liveActivity'
 import { readCommandCenter } from './readCommandCenter'
@@ -85,9 +86,15 @@ export function useCommandCenter(organizationId: string | undefined, sites: List
   }
 }
 
-/** Two days without a single event are less likely than an answer that lacks them. */
+/** Events that stayed the same stay the same objects: a refresh draws the new ones alone. */
 function keepFeed(figures: CommandCenterSnapshot, shown: CommandCenterSnapshot['activityFeed']): CommandCenterSnapshot {
-  if (figures.activityFeed.length > 0 || shown.length === 0) return figures
+  const known = new Map(shown.map((item) => [item.id, item]))
+  const activityFeed = figures.activityFeed.map((item) => {
+    const before = known.get(item.id)
+    return before && isSameJson(before, item) ? before : item
+  })
+  if (activityFeed.length > 0 || shown.length === 0) return { ...figures, activityFeed }
+  // Two days without a single event are less likely than an answer that lacks them.
   logger.warn('Preserving previous activity feed after empty refresh result')
   return { ...figures, activityFeed: shown }
 }

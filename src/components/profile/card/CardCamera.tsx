@@ -5,6 +5,7 @@ import { useRearCamera } from '../../../controllers/useRearCamera'
 import { IconButton } from '../../ui/Button'
 import { CameraFrame } from '../../ui/CameraFrame'
 import { FullScreenPanel } from '../../ui/Dialog'
+import { useBackToClose } from '../../ui/useBackToClose'
 import { measureCardCut } from './cardFrame'
 
 const logger = createLogger('GuardCardWizard')
@@ -19,6 +20,7 @@ interface CardCameraProps {
 
 /** The rear camera with a guide of the card's shape; it is on for as long as this is shown. */
 export function CardCamera({ side, onCapture, onCancel, onFailure }: CardCameraProps) {
+  useBackToClose(true, onCancel)
   const [video, setVideo] = useState<HTMLVideoElement | null>(null)
   const camera = useRearCamera(video, (error) => {
     logger.error('Camera error', error)

@@ -1,6 +1,7 @@
 import { Camera, CheckCircle2, RefreshCw, Save, ScanLine, ShieldCheck, UserCheck } from 'lucide-react'
 import { useTextsInTurn } from '../../../controllers/useTextsInTurn'
 import { classNames } from '../../../utils/classNames'
+import { useDiscardQuestion } from '../../fieldTools/useDiscardQuestion'
 import { CardPicture } from '../../media/CardPicture'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
@@ -29,13 +30,18 @@ export function GuardCardWizard({ isOpen, ...props }: GuardCardWizardProps) {
 function OpenWizard(props: Omit<GuardCardWizardProps, 'isOpen'>) {
   const wizard = useGuardCardWizard(props)
   const { step, result, cameraSide, error } = wizard
+  const discarding = useDiscardQuestion(wizard.hasNewPictures, props.onClose, {
+    title: 'Discard Pictures?',
+    text: 'Your card is not saved yet.',
+    isLocked: wizard.isSaving,
+  })
   return (
     <Sheet
       hasEntries
       isLocked={wizard.isSaving}
       title="Credential Scanner"
       description="/// GUARD CARD VERIFICATION"
-      onClose={props.onClose}
+      onClose={discarding.close}
       footer={step === 'processing' ? undefined : <Buttons wizard={wizard} />}
     >
       <div className="flex flex-col gap-4">
@@ -81,6 +87,7 @@ function OpenWizard(props: Omit<GuardCardWizardProps, 'isOpen'>) {
         subtext="Guard card credentials confirmed"
         onComplete={wizard.endCelebration}
       />
+      {discarding.question}
     </Sheet>
   )
 }

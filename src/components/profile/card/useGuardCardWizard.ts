@@ -116,6 +116,8 @@ export function useGuardCardWizard({ user, onClose, onUpdateUser }: Omit<GuardCa
     error,
     isSaving,
     isCelebrating,
+    /** Closing the wizard would lose them. */
+    hasNewPictures: uploadingSide !== null || Boolean(front?.dataUrl || back?.dataUrl),
     /** The AI could not tell: a person has to look. */
     canSaveForReview: Boolean(front && back) && (isReviewOffered || (step === 'review' && !result?.valid)),
     canVerify: Boolean(front && back) && !uploadingSide && !isSaving,

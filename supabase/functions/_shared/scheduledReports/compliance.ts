@@ -12,6 +12,7 @@ import {
   listTimeZones,
   NO_SHIFTS,
   rank,
+  sortBySite,
   writeScore,
 } from './words.ts'
 
@@ -73,7 +74,7 @@ export async function composeCompliance({ source, period }: ReportContext): Prom
       { ...listShifts(`Shifts below ${GOOD_SCORE}%`, weak, timeZones), empty: 'None.' },
       ...listCorrections(corrections, timeZones),
       // The average tells nothing of nights on which nobody came.
-      listShifts('Shifts', shifts, timeZones, openShifts),
+      listShifts('Shifts', sortBySite(shifts), timeZones, openShifts),
     ],
     timeZones,
     metrics: {

@@ -10,6 +10,7 @@ import {
   listShifts,
   listTimeZones,
   NO_SHIFTS,
+  sortBySite,
 } from './words.ts'
 
 const SEVERITIES = ['CRITICAL', 'HIGH', 'MEDIUM', 'LOW']
@@ -25,12 +26,12 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
     source.readCorrections(),
     source.readQuietSites([]),
   ])
-  const quietSites = await source.readQuietSites(shifts)
+  const quietSites = shifts.length > 0 ? await source.readQuietSites(shifts) : []
   const unfinished = shifts.filter(({ isUnfinished }) => isUnfinished).length
   const countOf = (severity: string) => incidents.filter((incident) => incident.severity === severity).length
   const open = incidents.filter(({ isReviewed }) => !isReviewed).length
   const timeZones = listTimeZones([...incidents, ...shifts, ...openShifts, ...corrections])
-  const watches = listShifts('Shifts', shifts, timeZones, openShifts)
+  const watches = listShifts('Shifts', sortBySite(shifts), timeZones, openShifts)
   return {
     summary: [
       countCorrections(corrections),

@@ -38,6 +38,11 @@ export function listShifts(title: string, shifts: Shift[], timeZones: string[], 
   }
 }
 
+/** In lists of several sites, a missing night shows only beside the others of its site. */
+export function sortBySite(shifts: Shift[]): Shift[] {
+  return shifts.toSorted((one, other) => one.siteKey.localeCompare(other.siteKey))
+}
+
 /** A site goes by its newest name, beside which its shifts may tell an earlier one. */
 export function groupBySite(shifts: Shift[]): { site: string; own: Shift[] }[] {
   const sites = groupBy(shifts, ({ siteKey }) => siteKey).values()
