@@ -124,7 +124,10 @@ describe('saveSite', () => {
         action: 'site_created',
         changes: { name: { old: null, new: 'Mill' }, address: { old: null, new: '1 River Road' } },
       },
-      { action: 'site_updated', changes: { name: { old: 'Mill', new: 'Old Mill' } } },
+      {
+        action: 'site_updated',
+        changes: { name: { old: 'Mill', new: 'Old Mill' }, checkpoints: expect.anything() },
+      },
     ])
   })
 

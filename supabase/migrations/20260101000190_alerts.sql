@@ -60,23 +60,23 @@ $$;
 create trigger follow_calling_officer before insert on public.admin_alerts
   for each row when (new.officer_id = auth.uid()) execute function app.follow_calling_officer();
 
--- The card of a missed round passes within seconds: the office's feed tells whoever was not at the desk, once for all
--- checkpoints of the round.
-create function app.tell_missed_round() returns trigger
+-- The cards of missed rounds and of ends elsewhere pass: the office's feed tells whoever was not at the desk, once for all
+-- checkpoints of a round.
+create function app.tell_in_feed() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
   insert into public.shift_events (id, shift_id, organization_id, event_type, content, metadata)
-  select md5(concat(new.type, g.shift_id, date_bin('30 minutes', now(), timestamptz 'epoch')))::uuid,
-    g.shift_id, new.organization_id, 'ALERT', new.details, jsonb_strip_nulls(jsonb_build_object('siteName', new.metadata -> 'siteName'))
-  from public.guards g join public.shifts s on s.id = g.shift_id and s.organization_id = new.organization_id
-  where g.user_id = new.officer_id
+  select md5(concat(new.type, s.id, date_bin('30 minutes', now(), timestamptz 'epoch')))::uuid,
+    s.id, new.organization_id, 'ALERT', new.details, jsonb_strip_nulls(jsonb_build_object('siteName', new.metadata -> 'siteName'))
+  from public.shifts s where s.user_id = new.officer_id and s.organization_id = new.organization_id
+  order by s.start_time desc limit 1
   on conflict (id) do nothing;
   return null;
 end
 $$;
-create trigger tell_missed_round after insert on public.admin_alerts
-  for each row when (new.type = 'MISSED_SCAN') execute function app.tell_missed_round();
+create trigger tell_in_feed after insert on public.admin_alerts
+  for each row when (new.type in ('MISSED_SCAN', 'SHIFT_ENDED_OFF_SITE')) execute function app.tell_in_feed();
 
 -- Until an administrator has looked at the card, its officer cannot begin a patrol, and a post may stay empty. Whoever joins
 -- may bring one that nobody has looked at elsewhere.

@@ -119,7 +119,7 @@ $$;
 create trigger address_alert after insert on public.admin_alerts
   for each row execute function app.address_alert();
 
--- A call for help that nobody has answered goes out again every ten minutes of its first hour: whoever is asleep may not
+-- A call for help that nobody has answered goes out again after ten, twenty and thirty minutes: whoever is asleep may not
 -- hear the first.
 create function app.tell_calls_again() returns void
 language sql security definer set search_path = ''
@@ -129,7 +129,7 @@ as $$
   from public.admin_alerts a
   join public.outbox o on o.alert_id = a.id and o.key not like '%, again after %'
   cross join lateral (select floor(extract(epoch from now() - a."timestamp") / 600)) age (tens)
-  where a.type = 'EMERGENCY' and a.answered_at is null and tens between 1 and 5
+  where a.type = 'EMERGENCY' and a.answered_at is null and tens between 1 and 3
     and not exists (
       select from public.admin_alerts later
       where later.officer_id = a.officer_id and later.type = a.type and later."timestamp" > a."timestamp"
@@ -149,7 +149,8 @@ begin
 end
 $$;
 create trigger add_phone before insert on public.admin_alerts
-  for each row when (new.type in ('EMERGENCY', 'GUARD_UNRESPONSIVE')) execute function app.add_phone();
+  for each row when (new.type in ('EMERGENCY', 'GUARD_UNRESPONSIVE') or new.metadata @> '{"severity": "HIGH"}')
+  execute function app.add_phone();
 
 -- Two clients may each have a "Main Gate": help must find the right one.
 create function app.add_address() returns trigger

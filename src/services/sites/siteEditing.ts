@@ -58,7 +58,7 @@ export async function saveSite(given: Site, actorId?: string, original?: Site, a
     actorId,
     changes: isNew
       ? { name: { old: null, new: site.name }, address: { old: null, new: site.address } }
-      : computeChanges<Site>(auditedFrom ?? before, site, ['name', 'address', 'clientName']),
+      : compareSites(auditedFrom ?? before, site),
   })
   try {
     await saveCheckpoints(row, site.checkpoints, before?.checkpoints ?? [])
@@ -79,6 +79,13 @@ export async function saveSite(given: Site, actorId?: string, original?: Site, a
     // Whatever became of the checkpoints, the site has changed.
     invalidateSitesCache(row.organization_id)
   }
+}
+
+/** What somebody may ask about after a loss: the orders of that night, and who took a checkpoint off. */
+function compareSites(before: Site | null, after: Site) {
+  const describe = (site: Site) => ({ ...site, checkpoints: site.checkpoints.map(({ name }) => name).join(', ') })
+  const fields = ['name', 'address', 'clientName', 'instructions', 'checkpoints'] as const
+  return computeChanges(before && describe(before), describe(after), fields)
 }
 
 /** The backend removes the site's checkpoints with it. */

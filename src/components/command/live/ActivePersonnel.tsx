@@ -64,7 +64,11 @@ export function ActivePersonnel(props: ActivePersonnelProps) {
     if (linkedId && !live.isLoading) openLinked(linkedId)
   }, [linkedId, live.isLoading])
   const [chatTarget, setChatTarget] = useState<Pick<ActiveGuard, 'id' | 'name' | 'shiftStartTime'> | null>(null)
-  const [endQuestion, setEndQuestion] = useState<ActiveGuard | null>(null)
+  const [asked, setEndQuestion] = useState<ActiveGuard | null>(null)
+  // It is about that watch alone: the officer may have ended it meanwhile, and begun the next.
+  const endQuestion = live.guards.find(
+    ({ id, shiftStartTime }) => id === asked?.id && shiftStartTime === asked.shiftStartTime,
+  )
   const patrolEnd = usePatrolEnd(organizationId, (guardId) => {
     live.remove(guardId)
     setSelectedId((selected) => (selected === guardId ? null : selected))
