@@ -36,6 +36,9 @@ async function write(page: Page, { note }: Person): Promise<void> {
 async function signOut(page: Page): Promise<void> {
   if ((page.viewportSize()?.width ?? 0) < 1280) await button(page, 'Open menu').click()
   await button(page, 'Sever Link').click()
+  await expect(button(page, 'Sign In').or(button(page, 'Sign Out'))).toBeVisible()
+  // During a watch it is asked first.
+  if (await button(page, 'Sign Out').isVisible()) await button(page, 'Sign Out').click()
   await expect(button(page, 'Sign In')).toBeVisible()
   // Screens write down where they stood when they close.
   await page.waitForTimeout(1500)

@@ -13,6 +13,10 @@ const canAskOffline = () =>
   )
 
 const QUESTIONS = {
+  watch: {
+    title: 'Sign Out During Your Watch?',
+    text: 'The watch goes on, and your office looks for you when this phone falls silent. If you are going home, end it first.',
+  },
   note: { title: 'Lose Your Dictated Note?', text: 'It is not written down yet, and is lost when you sign out.' },
   offline: {
     title: 'Sign Out Without a Connection?',
@@ -21,7 +25,7 @@ const QUESTIONS = {
 }
 
 /** Asks before a sign-out, from whichever of an officer's screens, that would cost more than the officer may think. */
-export function useSignOutQuestion(signOut: () => Promise<void>) {
+export function useSignOutQuestion(signOut: () => Promise<void>, isOnWatch: boolean) {
   const toast = useToast()
   const [hasUnwrittenNote, setHasUnwrittenNote] = useState(false)
   const [asked, setAsked] = useState<keyof typeof QUESTIONS | null>(null)
@@ -35,6 +39,7 @@ export function useSignOutQuestion(signOut: () => Promise<void>) {
     signOut: useStableCallback(async () => {
       if (hasUnwrittenNote) setAsked('note')
       else if (!navigator.onLine && (await canAskOffline())) setAsked('offline')
+      else if (isOnWatch) setAsked('watch')
       else await leave()
     }),
     question: asked && (
