@@ -48,7 +48,7 @@ export function SplashScreen({ onComplete, duration = 2800 }: SplashScreenProps)
       <p className="splash-name text-2xl font-bold tracking-[0.2em] uppercase sm:text-3xl">Tarvoxen Quarn</p>
       <p className="splash-tagline text-sm">Secure Operations Platform</p>
       <div className="splash-track w-32 sm:w-40">
-        <div className="splash-bar" style={{ animationDuration: `${duration / 1000 - 0.8}s` }} />
+        <div className="splash-bar" style={{ animationDuration: `${duration / 1000}s` }} />
       </div>
     </div>
   )
