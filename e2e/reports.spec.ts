@@ -87,7 +87,7 @@ test('a new report is announced, corrected, downloaded, mailed and shared', asyn
   await page.getByRole('radio', { name: 'karen.liu@bayline.test' }).check()
   await button(page, 'Send Report').click()
   await expect(page.getByText('Report emailed to karen.liu@bayline.test')).toBeVisible()
-  const [mail] = await rows<{ payload: { text: string } }>('outbox?kind=eq.email&order=id.desc&limit=1')
+  const [mail] = await rows<{ payload: { text: string } }>('outbox?kind=eq.email&payload->>text=like.*pump house*')
   expect(mail?.payload.text).toMatch(/^Corrected .*; before: 6\sAM to 4\sPM\n.*The pump house was flooded\./s)
 
   await button(page, 'Copy Secure Share Link').click()

@@ -692,7 +692,8 @@ describe('The delivery', () => {
     const guard = await findPerson('otherOfficer')
     const HOUR_MS = 3_600_000
     await backend.sql('delete from time_logs where user_id = $1', [guard.id])
-    const start = new Date(Date.now() - 30 * HOUR_MS)
+    // On a day that is over everywhere.
+    const start = new Date(Date.now() - 54 * HOUR_MS)
     const toEnd = (hours: number) => new Date(start.getTime() + hours * HOUR_MS)
     await backend.sql(
       `insert into time_logs (user_id, organization_id, date, start_time, end_time, created_at)
