@@ -8,9 +8,6 @@ const CORNERS = {
   rectangular: 'base:rounded-xl',
 }
 
-/** As in the style sheet. */
-const SWEEP_MS = 2000
-
 interface SkeletonProps {
   /** Pixels, or any length of the style sheet. */
   width?: number | string
@@ -39,8 +36,7 @@ export function Skeleton({
 }
 
 export function SkeletonShimmer({ delay = 0 }: { delay?: number }) {
-  // Begun in the pause before its first sweep: each of dozens that begin later would wake the page once more.
-  return <div aria-hidden className="skeleton-shimmer" style={{ animationDelay: `${delay - SWEEP_MS}ms` }} />
+  return <div aria-hidden className="skeleton-shimmer" style={{ animationDelay: `${delay}ms` }} />
 }
 
 interface SkeletonAvatarProps {
