@@ -13,7 +13,7 @@ export function OfficerShell({ shell, isShown }: { shell: DashboardShellState; i
   const { setGuardViewMode, setAdminViewMode } = navigation
   // Behind the office, only the patrol itself goes on.
   const guardViewMode = isShown ? navigation.guardViewMode : 'ACTIVE_PATROL'
-  const leaving = useSignOutQuestion(shell.signOut, patrol.activeSite !== null)
+  const leaving = useSignOutQuestion(shell.signOut, patrol.activeSite !== null && patrol.isHere)
   const isAdministrator = user.role !== UserRole.GUARD
   const leavePatrolMode = () => setAdminViewMode('DASHBOARD')
   const minimize = useStableCallback(() => setGuardViewMode('DASHBOARD'))

@@ -26,6 +26,7 @@ export async function composeCompliance({ source, period }: ReportContext): Prom
   const rated = shifts.filter(({ compliance }) => compliance !== null)
   const complete = rated.filter(({ compliance }) => compliance === 100).length
   const weak = rated.filter(({ compliance }) => (compliance ?? 0) < GOOD_SCORE)
+  const earlier = shifts.filter(({ day }) => day < period.days[0])
   const mean = average(shifts, 'compliance')
   const timeZones = listTimeZones([...shifts, ...openShifts, ...corrections])
   const quietSites = await source.readQuietSites(shifts)
@@ -38,7 +39,7 @@ export async function composeCompliance({ source, period }: ReportContext): Prom
           ? `No checkpoints were due in ${count(shifts.length, 'shift')}.`
           : NO_SHIFTS
         : `Officers reached ${mean}% of the checkpoints on average. ${complete} of ${count(rated.length, 'shift')}${rated.length < shifts.length ? ' with checkpoints' : ''} covered every one. A checkpoint counts once in a shift, however often it was due.`,
-      describeOtherDays(shifts, period).trim(),
+      describeOtherDays(earlier, period).trim(),
       describeOpenShifts(openShifts),
     ]
       .filter(Boolean)
