@@ -2,15 +2,33 @@ import { MINUTE_MS } from '../config/constants'
 
 const MAX_DELAY_MS = 2 * MINUTE_MS
 
-/** The time of day as the device writes it. Made once: a phone takes a good part of a millisecond for each. */
-export const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
+/** Made at its first use, and once: the first formatter of all costs a phone a sixth of a second. */
+export function timeFormat(locale: string | undefined, options: Intl.DateTimeFormatOptions) {
+  let made: Intl.DateTimeFormat | undefined
+  return {
+    format(time: Date | number): string {
+      made ??= new Intl.DateTimeFormat(locale, options)
+      return made.format(time)
+    },
+  }
+}
 
-const DAY_AND_CLOCK = new Intl.DateTimeFormat(undefined, {
+/** The time of day as the device writes it. */
+export const CLOCK = timeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
+
+const DAY_AND_CLOCK = timeFormat(undefined, {
   month: 'short',
   day: 'numeric',
   hour: '2-digit',
   minute: '2-digit',
 })
+
+/** "4:05 PM" on every device. Needs no formatter: it is all that the first screen of the office writes. */
+export function formatDeskClock(time: number, isExact = false): string {
+  const [hours = '', minutes, seconds] = new Date(time).toTimeString().slice(0, 8).split(':')
+  const clock = [Number(hours) % 12 || 12, minutes, ...(isExact ? [seconds] : [])].join(':')
+  return `${clock} ${Number(hours) < 12 ? 'AM' : 'PM'}`
+}
 
 /** What a phone without a network had to keep for longer tells when it came in; null for all else. */
 export function describeDelay(occurredAt: number, arrivedAt: number): string | null {

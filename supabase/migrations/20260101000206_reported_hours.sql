@@ -138,7 +138,11 @@ begin
   perform from public.shifts s where s.id = shift for share;
   insert into public.time_logs as t (shift_id, user_id, organization_id, date, start_time, end_time, metadata)
   select s.id, r.guard_id, r.organization_id, r.date, r.shift_start_time, r.shift_end_time,
-    jsonb_strip_nulls(jsonb_build_object('siteName', r.site_name, 'endStated', r.is_end_stated))
+    jsonb_strip_nulls(jsonb_build_object(
+      'siteName', r.site_name,
+      'endStated', r.is_end_stated,
+      'endDistance', case when r.end_location_verified is false then r.distance_from_site_at_end end
+    ))
   from public.shift_reports r
   join public.shifts s on s.id = r.shift_id and s.status = 'COMPLETED'
   where r.shift_id = shift

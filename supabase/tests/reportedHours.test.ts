@@ -109,17 +109,18 @@ test('a report that waited on a phone ends its shift when the officer left, and 
   expect(await backend.sql('select end_time from time_logs where shift_id = $1', [left])).toHaveLength(1)
 })
 
-test('hours whose end the officer has stated stay marked, whatever the officer sends afterwards', async () => {
+test('hours whose end was stated, or far from the site, stay marked, whatever the officer sends afterwards', async () => {
   const [start, end] = [20, 10].map((minutes) => new Date(Date.now() - minutes * 60_000))
   const shift_id = await addShift(await findPerson('officer'), start?.getTime())
   const times = { shift_start_time: start, shift_end_time: end }
-  const report = { guard_id: officer, shift_id, status: 'COMPLETED', date, ...times, is_end_stated: true }
+  const away = { end_location_verified: false, distance_from_site_at_end: 4500 }
+  const report = { guard_id: officer, shift_id, status: 'COMPLETED', date, ...times, is_end_stated: true, ...away }
   await phone.from('shift_reports').insert(report).throwOnError()
   const denial = { shift_end_time: end, is_end_stated: false }
   const { data } = await phone.from('shift_reports').update(denial).match({ shift_id }).select('is_end_stated')
   expect(data, 'the report is still open').toEqual([{ is_end_stated: false }])
   expect(await backend.sql('select metadata from time_logs where shift_id = $1', [shift_id])).toEqual([
-    { metadata: { endStated: true } },
+    { metadata: { endStated: true, endDistance: 4500 } },
   ])
 })
 

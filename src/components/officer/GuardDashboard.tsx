@@ -185,9 +185,7 @@ function HomeHeader({ onOpenMenu }: { onOpenMenu: () => void }) {
         />
         <p className="flex-1 text-label text-muted-foreground uppercase">Field Operations</p>
         <p className="flex items-center gap-4 text-sm text-muted-foreground max-sm:hidden">
-          <span className="font-mono">
-            {new Date(now).toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' })} Zulu
-          </span>
+          <span className="font-mono">{new Date(now).toTimeString().slice(0, 5)} Zulu</span>
           <span className="flex items-center gap-1.5">
             <ShieldCheck className="size-4 text-success" />
             Encrypted

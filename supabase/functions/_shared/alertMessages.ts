@@ -21,7 +21,7 @@ const MAX_DELAY_MS = 120_000
 interface AlertMessage {
   id: number
   kind: 'email' | 'push'
-  payload: { to: string[]; tokens: string[] }
+  payload: { to: string[]; tokens: string[]; unansweredMinutes?: number }
   key: string
   alert: {
     id: string
@@ -90,7 +90,7 @@ function composePush({ alert, payload: { tokens } }: AlertMessage) {
   })
 }
 
-function composeMail({ alert, payload: { to }, key }: AlertMessage) {
+function composeMail({ alert, payload: { to, unansweredMinutes }, key }: AlertMessage) {
   const { type, details, officer_id, officer, metadata, occurred_at, timestamp, timezone } = alert
   const { incidentId, siteName, siteAddress, severity, occurredAt, phone } = metadata ?? {}
   // An alert goes out whatever the project lacks.
@@ -98,7 +98,8 @@ function composeMail({ alert, payload: { to }, key }: AlertMessage) {
     ? { label: incidentId ? 'View Incident' : 'Open Dashboard', url: appUrl(findPath(alert)) }
     : undefined
   const mail = buildAlertMail({
-    type,
+    // Below the first mail it would pass for the same again.
+    type: unansweredMinutes ? `${type}, unanswered for ${unansweredMinutes} minutes` : type,
     details,
     guardName: officer || (officer_id ? 'Unknown Officer' : undefined),
     guardPhone: phone,

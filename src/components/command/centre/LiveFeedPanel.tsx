@@ -5,6 +5,7 @@ import { useTheme } from '../../../providers/ThemeProvider'
 import { ActivityType } from '../../../types/activity'
 import { classNames } from '../../../utils/classNames'
 import { formatAge } from '../../../utils/formatAge'
+import { formatDeskClock, timeFormat } from '../../../utils/timeOfDay'
 import { Button, IconButton } from '../../ui/Button'
 import { Card } from '../../ui/Card'
 import { EmptyState } from '../../ui/EmptyState'
@@ -21,6 +22,7 @@ const FILTERS: { label: string; value: ActivityFilter }[] = [
   { label: 'Shifts', value: ActivityType.SHIFT_START },
   { label: 'Ends', value: ActivityType.SHIFT_END },
   { label: 'Incidents', value: ActivityType.INCIDENT },
+  { label: 'Alerts', value: ActivityType.ALERT },
 ]
 
 interface LiveFeedPanelProps {
@@ -124,9 +126,8 @@ function SyncState({ isPaused }: { isPaused: boolean }) {
   )
 }
 
-const CLOCK = new Intl.DateTimeFormat('en-US', { hour: 'numeric', minute: '2-digit' })
-const DAY = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric' })
-const FORMATS = { day: formatDay, clock: (time: number) => CLOCK.format(time) }
+const DAY = timeFormat('en-US', { month: 'short', day: 'numeric' })
+const FORMATS = { day: formatDay, clock: (time: number) => formatDeskClock(time) }
 
 function formatDay(time: number): string {
   const date = new Date(time).toDateString()

@@ -3,11 +3,10 @@ import { readTime } from '../../../utils/clock'
 import { readFailureMessage } from '../../../utils/describeFailure'
 import { formatAge } from '../../../utils/formatAge'
 import { formatCountdown } from '../../../utils/formatCountdown'
+import { formatDeskClock } from '../../../utils/timeOfDay'
 import { Button } from '../../ui/Button'
 import { Notice } from '../../ui/Notice'
 import type { useCommandCenter } from './useCommandCenter'
-
-const CLOCK = new Intl.DateTimeFormat('en-US', { hour: 'numeric', minute: '2-digit', second: '2-digit' })
 
 interface SyncStatusProps {
   centre: ReturnType<typeof useCommandCenter>
@@ -30,7 +29,7 @@ export function SyncStatus({ centre, lastUpdated, now }: SyncStatusProps) {
       </span>
       <span aria-hidden>|</span>
       <span>
-        Data as of <time className="font-mono">{CLOCK.format(lastUpdated)}</time>
+        Data as of <time className="font-mono">{formatDeskClock(lastUpdated, true)}</time>
       </span>
       {isAutoRefreshOn && seconds > 0 && (
         <span className="ml-auto max-sm:hidden">
@@ -55,7 +54,7 @@ export function RefreshFailure({ error, lastUpdated, isRetrying, onRetry }: Refr
   return (
     <Notice
       tone="destructive"
-      title={`These figures are from ${CLOCK.format(lastUpdated)} (${formatAge(updatedAt)})`}
+      title={`These figures are from ${formatDeskClock(lastUpdated, true)} (${formatAge(updatedAt)})`}
       action={
         <Button size="sm" isBusy={isRetrying} onClick={onRetry}>
           Retry

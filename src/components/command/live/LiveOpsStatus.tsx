@@ -1,10 +1,11 @@
 import { useConnectivity } from '../../../controllers/useConnectivity'
 import { useNow } from '../../../controllers/useNow'
 import { formatCountdown } from '../../../utils/formatCountdown'
+import { timeFormat } from '../../../utils/timeOfDay'
 import { Badge, type BadgeVariant } from '../../ui/Badge'
 import type { useLiveGuards } from './useLiveGuards'
 
-const TIME = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit', second: '2-digit' })
+const TIME = timeFormat(undefined, { hour: '2-digit', minute: '2-digit', second: '2-digit' })
 
 const REALTIME_BADGES = {
   connected: { variant: 'success', text: 'Live Sync On', title: 'Realtime updates are active.' },

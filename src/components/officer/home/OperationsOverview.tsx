@@ -1,4 +1,5 @@
 import { Lock, ShieldCheck } from 'lucide-react'
+import { useMediaQuery } from '../../../controllers/useMediaQuery'
 import { useAuth } from '../../../providers/AuthProvider'
 import type { GuardDashboardStats } from '../../../types/guardDashboard'
 import type { GuardCardGateStatus } from '../../../types/patrol'
@@ -9,6 +10,7 @@ import { Avatar } from '../../ui/Avatar'
 import { Badge, type BadgeVariant } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
 import { Metric, MetricStrip } from '../../ui/MetricStrip'
+import { Notice } from '../../ui/Notice'
 import { Skeleton, SkeletonAvatar } from '../../ui/Skeleton'
 import { DownloadBanner, WelcomeCard } from './HomeBanners'
 import { OpsIntelligence } from './OpsIntelligence'
@@ -33,6 +35,7 @@ export function OperationsOverview(props: OperationsOverviewProps) {
   const { user, figures, cardStatus, isPatrolLive, welcome, onOpenWizard } = props
   const { dbConnected } = useAuth()
   const { stats, asOf } = figures
+  const isPhone = useMediaQuery('(width < 64rem)')
   return (
     <div className="grid items-start gap-5 lg:grid-cols-[minmax(0,1fr)_18rem]">
       <div className="flex min-w-0 flex-col gap-4">
@@ -67,6 +70,17 @@ export function OperationsOverview(props: OperationsOverviewProps) {
             <CardStatusBadge status={cardStatus} />
           </section>
         )}
+        {!user.phone && !figures.isLoading && !welcome.isCardShown && (
+          <Notice
+            action={
+              <Button size="sm" variant="outline" onClick={props.onShowProfile}>
+                Add
+              </Button>
+            }
+          >
+            Your profile has no phone number: after a call for help, nobody could call you back.
+          </Notice>
+        )}
         {figures.hasFailed && (
           <p role="status" className="-my-2 flex min-h-11 items-center justify-between gap-3 text-sm text-warning">
             {asOf ? `As of ${formatMoment(asOf)}` : 'Your figures could not be loaded.'}
@@ -80,7 +94,7 @@ export function OperationsOverview(props: OperationsOverviewProps) {
           <PatrolArea cardStatus={cardStatus} onStartPatrol={props.onStartPatrol} onOpenWizard={onOpenWizard} />
         )}
       </div>
-      <OpsIntelligence stats={stats} isConnected={dbConnected} isPatrolLive={isPatrolLive} />
+      {!isPhone && <OpsIntelligence stats={stats} isConnected={dbConnected} isPatrolLive={isPatrolLive} />}
     </div>
   )
 }

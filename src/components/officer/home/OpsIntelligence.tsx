@@ -25,7 +25,7 @@ export function OpsIntelligence({ stats, isConnected, isPatrolLive }: OpsIntelli
     },
   ]
   return (
-    <aside aria-label="Ops Intelligence" className="flex flex-col gap-5 rounded-xl border bg-card p-4 max-lg:hidden">
+    <aside aria-label="Ops Intelligence" className="flex flex-col gap-5 rounded-xl border bg-card p-4">
       <header>
         <h2 className="font-semibold">Ops Intelligence</h2>
         <p className="text-sm text-muted-foreground">Real-time system status</p>
