@@ -15,6 +15,8 @@ export interface InvitationDetails {
   name: string
   role: UserRole
   organizationId: string
+  /** For whoever is invited. */
+  organizationName?: string
   ownerId: string
   inviterName: string
   expiresAt: string

@@ -226,9 +226,10 @@ as $$
       or a.answered_at > p_since
       or a.reopened_at > coalesce(p_since, now() - interval '1 hour')
       or (p_since is null and a.type = 'EMERGENCY' and a.answered_at is null)
-      -- Not of rounds that were walked since, nor of people at home.
+      -- Not of rounds that were walked since, nor of a watch that is over.
       or (p_since is null and a.type = 'MISSED_SCAN' and a."timestamp" > now() - interval '4 hours' and exists (
-        select from public.guards g where g.user_id = a.officer_id and g.status <> 'OFF_DUTY'
+        select from public.guards g
+        where g.user_id = a.officer_id and g.status <> 'OFF_DUTY' and (g.shift_start_time > a."timestamp") is not true
       ) and not exists (
         select from public.log_entries e
         where e.user_id = a.officer_id and e.type = 'SCAN' and e."timestamp" > a."timestamp"

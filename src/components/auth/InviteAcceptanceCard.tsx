@@ -48,6 +48,12 @@ export function InviteAcceptanceCard({ offer, error }: { offer: InviteOffer; err
             "You've been invited as"
           )}{' '}
           {describeRole(invitation.role)}
+          {invitation.organizationName && (
+            <>
+              {' at '}
+              <b className="text-foreground">{invitation.organizationName}</b>
+            </>
+          )}
         </>
       }
     >

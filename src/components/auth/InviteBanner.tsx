@@ -3,11 +3,12 @@ import type { InvitationDetails } from '../../types/invitation'
 import { UserRole } from '../../types/user'
 
 export function InviteBanner({ invitation }: { invitation: InvitationDetails }) {
-  const { inviterName, role, expiresAt } = invitation
+  const { inviterName, organizationName, role, expiresAt } = invitation
   return (
     <div className="flex items-center gap-4 rounded-xl border border-primary/25 bg-primary/10 px-4 py-3 text-sm">
       <PartyPopper className="size-6 shrink-0 text-primary" />
       <div>
+        <p className="text-base font-semibold">{organizationName}</p>
         <p>
           {inviterName ? (
             <>

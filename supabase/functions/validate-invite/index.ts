@@ -4,9 +4,9 @@ import { createCallerClient, createServiceClient, unwrap } from '../_shared/clie
 import type { InvitationRow } from '../_shared/invitationMail.ts'
 
 const COLUMNS =
-  'id, email, name, role, organization_id, owner_id, inviter_name, expires_at, status, organization:organizations(is_suspended)'
+  'id, email, name, role, organization_id, owner_id, inviter_name, expires_at, status, organization:organizations(name, is_suspended)'
 
-type Invitation = InvitationRow & { organization: { is_suspended: boolean } }
+type Invitation = InvitationRow & { organization: { name: string; is_suspended: boolean } }
 
 Deno.serve(
   answerInvoke(async (body, request) => {
@@ -36,6 +36,7 @@ async function validate(token: string): Promise<object> {
       name: invitation.name,
       role: invitation.role,
       organizationId: invitation.organization_id,
+      organizationName: invitation.organization.name,
       ownerId: invitation.owner_id,
       inviterName: invitation.inviter_name,
       expiresAt: invitation.expires_at,

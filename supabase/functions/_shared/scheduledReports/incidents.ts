@@ -59,6 +59,7 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
     },
     tables: [
       listIncidents(incidents, timeZones),
+      ...listIncidentsSoFar(openShifts, timeZones),
       ...listCorrections(corrections, timeZones),
       // A night without incidents is not called quiet where nobody was.
       {
@@ -100,6 +101,14 @@ export function listIncidents(incidents: Incident[], timeZones: string[]): FactT
       })),
     empty: 'None in this report.',
   }
+}
+
+/** Where officers change at the hour of the mail, the whole night would be told a day late. */
+export function listIncidentsSoFar(openShifts: OpenShift[], timeZones: string[]): FactTable[] {
+  const incidents = openShifts.flatMap((shift) => shift.incidents)
+  if (incidents.length === 0) return []
+  const remark = 'A later report tells them again, with their whole shifts.'
+  return [{ ...listIncidents(incidents, timeZones), title: 'Incidents so far', remark }]
 }
 
 /** A shift tells its incidents with its report. */

@@ -1,7 +1,7 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import type { Tone } from '../figures.ts'
 import type { ReportContent, ReportContext } from './content.ts'
-import { describeIncidents, listIncidents } from './incidents.ts'
+import { describeIncidents, listIncidents, listIncidentsSoFar } from './incidents.ts'
 import type { Incident } from './source.ts'
 import {
   average,
@@ -65,6 +65,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
     tables: [
       // Whoever reads of a theft wants to know what is gone.
       ...(incidents.length > 0 ? [listIncidents(incidents, timeZones)] : []),
+      ...listIncidentsSoFar(openShifts, timeZones),
       {
         title: 'Sites',
         isSum: true,

@@ -93,7 +93,8 @@ export interface OpenShift {
   start: number
   timeZone: string
   hasEnded: boolean
-  incidents: Pick<Incident, 'severity'>[]
+  /** So far. */
+  incidents: Incident[]
 }
 
 export interface WorkedTime {
@@ -322,14 +323,17 @@ export function createReportSource(
         ),
     )
     const nameSite = await prepareNames()
-    return open.map((row) => ({
-      officer: row.officer_name || 'Unknown Officer',
-      site: nameSite(row, row).site_name || 'Unknown Site',
-      start: Date.parse(row.start_time),
-      timeZone: chooseTimeZone(row.timezone, usualZone),
-      hasEnded: row.end_time !== null && Date.parse(row.end_time) < period.due.getTime(),
-      incidents: row.log_entries.map((incident) => ({ severity: readSeverity(incident) })),
-    }))
+    return open.map((row) => {
+      const place = { ...nameSite(row, row), guard_name: row.officer_name }
+      return {
+        officer: row.officer_name || 'Unknown Officer',
+        site: place.site_name || 'Unknown Site',
+        start: Date.parse(row.start_time),
+        timeZone: chooseTimeZone(row.timezone, usualZone),
+        hasEnded: row.end_time !== null && Date.parse(row.end_time) < period.due.getTime(),
+        incidents: row.log_entries.map((incident) => toIncident(incident, row.user_id, place, usualZone)),
+      }
+    })
   }
 
   async function hasNews(): Promise<boolean> {
