@@ -82,27 +82,26 @@ export async function saveSite(given: Site, actorId?: string, original?: Site, a
 }
 
 /** What somebody may ask about after a loss: the orders of that night, and who took a checkpoint off. */
-function compareSites(before: Site | null, after: Site) {
+function compareSites(before: Site | null, after: Site | null) {
   const describe = (site: Site) => ({ ...site, checkpoints: site.checkpoints.map(({ name }) => name).join(', ') })
   const fields = ['name', 'address', 'clientName', 'instructions', 'checkpoints'] as const
-  return computeChanges(before && describe(before), describe(after), fields)
+  return computeChanges(before && describe(before), after ? describe(after) : {}, fields)
 }
 
 /** The backend removes the site's checkpoints with it. */
 export async function deleteSite(siteId: string, actorId?: string): Promise<void> {
   const client = requireBackendClient()
-  const site = await findSite<Pick<SiteRow, 'name' | 'organization_id'>>(siteId, 'name, organization_id').catch(
-    () => null,
-  )
+  const site = await readSite(siteId).catch(() => null)
   await expectDeletion(client.from('sites'), siteId).catch(rethrowExplained)
-  invalidateSitesCache(site?.organization_id)
+  invalidateSitesCache(site?.organizationId)
   logAttributedEvent({
     action: 'site_deleted',
     resourceType: 'site',
     resourceId: siteId,
     resourceName: site?.name,
-    organizationId: site?.organization_id,
+    organizationId: site?.organizationId,
     actorId,
+    changes: compareSites(site, null),
   })
 }
 

@@ -40,7 +40,7 @@ export function listShifts(title: string, shifts: Shift[], timeZones: string[], 
 
 /** In lists of several sites, a missing night shows only beside the others of its site. */
 export function sortBySite(shifts: Shift[]): Shift[] {
-  return shifts.toSorted((one, other) => one.siteKey.localeCompare(other.siteKey))
+  return shifts.toSorted((one, other) => one.site.localeCompare(other.site) || one.siteKey.localeCompare(other.siteKey))
 }
 
 /** A site goes by its newest name, beside which its shifts may tell an earlier one. */
