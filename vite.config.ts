@@ -152,7 +152,5 @@ function preloadByStorage(signIn: string[], shell: string[], patrol: string[]): 
   const [signedOut, signedIn, onPatrol] = [signIn, shell, patrol].map((files) => JSON.stringify(files))
   const files = `!has('tq_user')?${signedOut}:has('tq_active_site')?${onPatrol}:${signedIn}`
   const link = "Object.assign(document.createElement('link'),{rel:'modulepreload',crossOrigin:'',href:'/'+file})"
-  // A patrol tells the time. The first formatted one costs a phone a sixth of a second, which it has while code arrives.
-  const warmUp = "has('tq_active_site')&&setTimeout(()=>new Intl.DateTimeFormat())"
-  return `try{const has=(key)=>localStorage.getItem(key)!==null;for(const file of ${files})document.head.append(${link});${warmUp}}catch{}`
+  return `try{const has=(key)=>localStorage.getItem(key)!==null;for(const file of ${files})document.head.append(${link})}catch{}`
 }

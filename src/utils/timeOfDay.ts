@@ -2,19 +2,44 @@ import { MINUTE_MS } from '../config/constants'
 
 const MAX_DELAY_MS = 2 * MINUTE_MS
 
+interface TimeFormat {
+  format: (time: Date | number) => string
+}
+
 /** Made at its first use, and once: the first formatter of all costs a phone a sixth of a second. */
-export function timeFormat(locale: string | undefined, options: Intl.DateTimeFormatOptions) {
+export function timeFormat(locale: string | undefined, options: Intl.DateTimeFormatOptions): TimeFormat {
   let made: Intl.DateTimeFormat | undefined
   return {
-    format(time: Date | number): string {
+    format(time) {
       made ??= new Intl.DateTimeFormat(locale, options)
       return made.format(time)
     },
   }
 }
 
-/** The time of day as the device writes it. */
-export const CLOCK = timeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
+/** The device's own way. Most are American, whose first screens need no formatter. */
+function localFormat(options: Intl.DateTimeFormatOptions, american: TimeFormat['format']): TimeFormat {
+  const local = timeFormat(undefined, options)
+  return { format: (time) => (navigator.language === 'en-US' ? american(time) : local.format(time)) }
+}
+
+/** "4:05 PM" on every device, or "4:05:09 PM". */
+export function formatDeskClock(time: Date | number, isExact = false): string {
+  const [hours = '', minutes, seconds] = new Date(time).toTimeString().slice(0, 8).split(':')
+  const clock = [Number(hours) % 12 || 12, minutes, ...(isExact ? [seconds] : [])].join(':')
+  return `${clock} ${Number(hours) < 12 ? 'AM' : 'PM'}`
+}
+
+/** "04:05 PM". */
+export const CLOCK = localFormat({ hour: '2-digit', minute: '2-digit' }, (time) =>
+  formatDeskClock(time).padStart('04:05 PM'.length, '0'),
+)
+
+/** "Wed, Dec 9". */
+export const DAY = localFormat({ weekday: 'short', month: 'short', day: 'numeric' }, (time) => {
+  const [weekday, month, day] = new Date(time).toDateString().split(' ')
+  return `${weekday}, ${month} ${Number(day)}`
+})
 
 const DAY_AND_CLOCK = timeFormat(undefined, {
   month: 'short',
@@ -22,13 +47,6 @@ const DAY_AND_CLOCK = timeFormat(undefined, {
   hour: '2-digit',
   minute: '2-digit',
 })
-
-/** "4:05 PM" on every device. Needs no formatter: it is all that the first screen of the office writes. */
-export function formatDeskClock(time: number, isExact = false): string {
-  const [hours = '', minutes, seconds] = new Date(time).toTimeString().slice(0, 8).split(':')
-  const clock = [Number(hours) % 12 || 12, minutes, ...(isExact ? [seconds] : [])].join(':')
-  return `${clock} ${Number(hours) < 12 ? 'AM' : 'PM'}`
-}
 
 /** What a phone without a network had to keep for longer tells when it came in; null for all else. */
 export function describeDelay(occurredAt: number, arrivedAt: number): string | null {

@@ -1,7 +1,7 @@
 import { CircleCheck, MapPin, Sparkles, TriangleAlert } from 'lucide-react'
 import { type LogEntry, LogEntryType } from '../../types/log'
 import type { Site } from '../../types/site'
-import { CLOCK, timeFormat } from '../../utils/timeOfDay'
+import { CLOCK, DAY } from '../../utils/timeOfDay'
 import { Badge } from '../ui/Badge'
 import { Card } from '../ui/Card'
 import { LastKnownLocationCard, type OfficerPosition } from './LastKnownLocationCard'
@@ -81,8 +81,6 @@ function Figure({ label, value, className = 'text-foreground' }: { label: string
     </div>
   )
 }
-
-const DAY = timeFormat(undefined, { weekday: 'short', month: 'short', day: 'numeric' })
 
 function SiteBriefCard({ site, currentTime }: { site: SiteBrief; currentTime: number }) {
   return (

@@ -1,6 +1,6 @@
 import { memo, type ReactNode } from 'react'
 import { classNames } from '../../utils/classNames'
-import { CLOCK, timeFormat } from '../../utils/timeOfDay'
+import { CLOCK, DAY } from '../../utils/timeOfDay'
 import type { Icon } from './icon'
 
 const TONES = {
@@ -136,8 +136,6 @@ const Entry = memo(function Entry({ entry, clock }: { entry: TimelineEntry; cloc
     </li>
   )
 })
-
-const DAY = timeFormat(undefined, { weekday: 'short', month: 'short', day: 'numeric' })
 
 const FORMATS: TimelineFormats = {
   day: (time) => (new Date(time).toDateString() === new Date().toDateString() ? 'Today' : DAY.format(time)),
