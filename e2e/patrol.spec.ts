@@ -109,7 +109,10 @@ test('two phones begin and end one patrol', async ({ browser }) => {
 
 async function isStored(path: string): Promise<boolean> {
   const headers = { Authorization: `Bearer ${localKeys.serviceKey}`, apikey: localKeys.serviceKey }
-  return (await fetch(`${BACKEND_URL}/storage/v1/object/${path}`, { headers })).ok
+  const answer = await fetch(`${BACKEND_URL}/storage/v1/object/${path}`, { headers })
+  // Unread, each of hundreds would keep its connection.
+  await answer.body?.cancel()
+  return answer.ok
 }
 
 /** The same seed, the same night: mulberry32. */

@@ -6,11 +6,11 @@ import { useNow } from '../../controllers/useNow'
 import { useNavigation } from '../../providers/NavigationProvider'
 import { usePatrol } from '../../providers/PatrolProvider'
 import { ToastPlace } from '../../providers/ToastContainer'
-import type { LogEntry } from '../../types/log'
 import type { ShiftEnd } from '../../types/patrol'
-import type { GeoPoint, Site } from '../../types/site'
+import type { Site } from '../../types/site'
 import type { UpdateUser, User } from '../../types/user'
 import { readTime } from '../../utils/clock'
+import { findLastPlace } from '../../utils/lastPlace'
 import { isAdministrator } from '../../utils/roles'
 import { buildShiftSummaryLine } from '../../utils/shiftSummaryLine'
 import { Sidebar } from '../shell/Sidebar'
@@ -24,7 +24,6 @@ import { CommandBar } from './CommandBar'
 import { ConnectivityStrip } from './ConnectivityStrip'
 import { GeofenceToast } from './GeofenceToast'
 import { GuardViewHeader } from './GuardViewHeader'
-import type { OfficerPosition } from './LastKnownLocationCard'
 import { PatrolDialogs } from './PatrolDialogs'
 import { PatrolOverview } from './PatrolOverview'
 import { PendingHandoffBanner } from './PendingHandoffBanner'
@@ -65,8 +64,9 @@ export const GuardView = memo(function GuardView(props: GuardViewProps) {
 export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardViewState }) {
   const { user, assignedSite: site, shiftStartTime, shiftId, endShift, onMinimize, onUnwrittenNote } = props
   const { logs, currentLocation } = view
+  const lastPlace = useMemo(() => findLastPlace(logs, currentLocation), [logs, currentLocation])
   useSpentTouch()
-  const walk = useWalkToggle({ ...view, user, site, shiftStartTime, shiftId })
+  const walk = useWalkToggle({ ...view, currentLocation: lastPlace, user, site, shiftStartTime, shiftId })
   const { shiftLimits, forgottenSince, setShowEndShiftSummary } = view
   const extension = useShiftExtension(user, shiftId, view)
   const { notice, dismissNotice } = useGeofenceNotice(user, site, currentLocation)
@@ -81,7 +81,6 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
     () => buildShiftSummaryLine(logs, isWalking, walk.formattedPatrolTime),
     [logs, isWalking, walk.formattedPatrolTime],
   )
-  const lastPosition = useMemo(() => findLastPosition(logs, currentLocation), [logs, currentLocation])
   const { isRecording, toggleRecording } = view
   useEffect(() => {
     onUnwrittenNote(isRecording)
@@ -162,7 +161,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
               aiSummary={summaryLine}
               logs={logs}
               isAiUpdating={view.isProcessing || walk.isProcessingPatrol || view.isIncidentLoading}
-              guardLocation={lastPosition}
+              guardLocation={lastPlace}
               onOpenMap={() => view.setShowMapModal(true)}
             />
           </main>
@@ -266,18 +265,4 @@ function usePatrolMenu(user: User, onMinimize: () => void) {
       else onMinimize()
     },
   }
-}
-
-/** Where the officer last recorded something, or else is by the phone's word. */
-function findLastPosition(logs: LogEntry[], currentLocation: GeoPoint | null): OfficerPosition | null {
-  const hasPosition = (point?: GeoPoint | null): point is GeoPoint =>
-    typeof point?.lat === 'number' && typeof point.lng === 'number'
-  const entry = logs.findLast(({ location }) => hasPosition(location))
-  if (entry?.location) {
-    const { lat, lng, timestamp } = entry.location
-    return { lat, lng, timestamp: timestamp || entry.timestamp }
-  }
-  if (!hasPosition(currentLocation)) return null
-  const { lat, lng, timestamp } = currentLocation
-  return { lat, lng, timestamp: timestamp || readTime() }
 }

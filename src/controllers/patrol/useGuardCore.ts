@@ -4,11 +4,11 @@ import { createLogger } from '../../config/logger'
 import { pathStorageKey } from '../../config/storageKeys'
 import { usePatrol } from '../../providers/PatrolProvider'
 import { GuardStatus } from '../../types/guard'
-import type { LogEntry } from '../../types/log'
-import type { GeoPoint, PathPoint, Site } from '../../types/site'
+import type { PathPoint, Site } from '../../types/site'
 import type { User } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { findForgottenEnd } from '../../utils/forgottenWatch'
+import { findLastPlace } from '../../utils/lastPlace'
 import { readStoredJson } from '../../utils/readStoredJson'
 import { useBatteryStatus } from './useBatteryStatus'
 import { useCheckpointMonitor } from './useCheckpointMonitor'
@@ -75,10 +75,4 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
 function readPath(userId: string, shiftId: string): PathPoint[] {
   const path = readStoredJson<PathPoint[]>(pathStorageKey(userId), [])
   return path.filter((point) => point.shiftId === shiftId)
-}
-
-/** An incident, a scan or a check-in takes a fix of its own: help must go where the officer called from. */
-function findLastPlace(logs: LogEntry[], fix: GeoPoint | null): GeoPoint | null {
-  const place = logs.findLast(({ location }) => location)?.location
-  return place && (place.timestamp ?? 0) > (fix?.timestamp ?? 0) ? place : fix
 }

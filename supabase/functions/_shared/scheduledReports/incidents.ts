@@ -1,4 +1,4 @@
-import type { FactTable } from '../figures.ts'
+import type { FactTable, KeyFigure, Tone } from '../figures.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import type { Incident, OpenShift } from './source.ts'
 import {
@@ -31,6 +31,7 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
   const countOf = (severity: string) => incidents.filter((incident) => incident.severity === severity).length
   const open = incidents.filter(({ isReviewed }) => !isReviewed).length
   const timeZones = listTimeZones([...incidents, ...shifts, ...openShifts, ...corrections])
+  const soFar = tellIncidentsSoFar(openShifts, timeZones)
   const watches = listShifts('Shifts', sortBySite(shifts), timeZones, openShifts)
   return {
     summary: [
@@ -46,6 +47,7 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
       .join(' '),
     figures: [
       { label: 'Incidents', value: String(incidents.length) },
+      ...soFar.figures,
       { label: 'Critical', value: String(countOf('CRITICAL')), tone: countOf('CRITICAL') > 0 ? 'bad' : undefined },
       { label: 'High', value: String(countOf('HIGH')), tone: countOf('HIGH') > 0 ? 'bad' : undefined },
       { label: 'Not Reviewed', value: String(open), tone: open > 0 ? 'warning' : undefined },
@@ -58,8 +60,8 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
       }),
     },
     tables: [
+      ...soFar.tables,
       listIncidents(incidents, timeZones),
-      ...listIncidentsSoFar(openShifts, timeZones),
       ...listCorrections(corrections, timeZones),
       // A night without incidents is not called quiet where nobody was.
       {
@@ -104,11 +106,23 @@ export function listIncidents(incidents: Incident[], timeZones: string[]): FactT
 }
 
 /** Where officers change at the hour of the mail, the whole night would be told a day late. */
-export function listIncidentsSoFar(openShifts: OpenShift[], timeZones: string[]): FactTable[] {
+export function tellIncidentsSoFar(
+  openShifts: OpenShift[],
+  timeZones: string[],
+): { figures: KeyFigure[]; tables: FactTable[] } {
   const incidents = openShifts.flatMap((shift) => shift.incidents)
-  if (incidents.length === 0) return []
-  const remark = 'A later report tells them again, with their whole shifts.'
-  return [{ ...listIncidents(incidents, timeZones), title: 'Incidents so far', remark }]
+  if (incidents.length === 0) return { figures: [], tables: [] }
+  const title = 'In unfinished shifts'
+  const remark = 'A later report tells these incidents again, with their whole shifts.'
+  return {
+    figures: [{ label: title, value: String(incidents.length), tone: rateIncidents(incidents) }],
+    tables: [{ ...listIncidents(incidents, timeZones), title, remark }],
+  }
+}
+
+export function rateIncidents(incidents: Incident[]): Tone | undefined {
+  if (incidents.some(({ severity }) => severity === 'CRITICAL' || severity === 'HIGH')) return 'bad'
+  return incidents.length > 0 ? 'warning' : undefined
 }
 
 /** A shift tells its incidents with its report. */

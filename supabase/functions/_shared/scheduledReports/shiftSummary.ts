@@ -1,8 +1,6 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
-import type { Tone } from '../figures.ts'
 import type { ReportContent, ReportContext } from './content.ts'
-import { describeIncidents, listIncidents, listIncidentsSoFar } from './incidents.ts'
-import type { Incident } from './source.ts'
+import { describeIncidents, listIncidents, rateIncidents, tellIncidentsSoFar } from './incidents.ts'
 import {
   average,
   count,
@@ -34,6 +32,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
   const sites = groupBySite(shifts)
   const quietSites = await source.readQuietSites(shifts)
   const timeZones = listTimeZones([...shifts, ...openShifts, ...corrections, ...incidents])
+  const soFar = tellIncidentsSoFar(openShifts, timeZones)
   const hours = sumHours(shifts)
   const worked = `${count(officers, 'officer')} worked ${count(shifts.length, 'shift')} at ${count(sites.length, 'site')}, ${writeHours(hours)} in all.${describeOtherDays(shifts, period)}`
   return {
@@ -48,6 +47,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
       { label: 'Shifts', value: String(shifts.length) },
       { label: 'Hours', value: writeNumber(hours) },
       { label: 'Incidents', value: String(incidents.length), tone: rateIncidents(incidents) },
+      ...soFar.figures,
       { label: 'Compliance', ...writeScore(average(shifts, 'compliance')) },
     ],
     chart:
@@ -64,8 +64,8 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
         : { title: 'Hours by site', bars: rank(sites.map(({ site, own }) => toHoursBar(site, own))) },
     tables: [
       // Whoever reads of a theft wants to know what is gone.
+      ...soFar.tables,
       ...(incidents.length > 0 ? [listIncidents(incidents, timeZones)] : []),
-      ...listIncidentsSoFar(openShifts, timeZones),
       {
         title: 'Sites',
         isSum: true,
@@ -94,9 +94,4 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
       compliance: average(shifts, 'compliance'),
     },
   }
-}
-
-function rateIncidents(incidents: Incident[]): Tone | undefined {
-  if (incidents.some(({ severity }) => severity === 'CRITICAL' || severity === 'HIGH')) return 'bad'
-  return incidents.length > 0 ? 'warning' : undefined
 }
