@@ -16,7 +16,7 @@ it.each([
   ['scan', 'SCAN'],
   ['GEOFENCE', 'GEOFENCE_EXIT'],
   ['SHIFT_EXTENDED', 'NOTE'],
-  ['PATROL_END', 'ALERT'],
+  ['PATROL_END', 'NOTE'],
   ['', 'ALERT'],
 ])('shows the event "%s" as %s', (eventType, type) => expect(normalizeActivityType(eventType)).toBe(type))
 

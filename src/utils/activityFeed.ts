@@ -24,6 +24,7 @@ const EVENT_TYPES: Record<string, ActivityType> = {
   SYSTEM: ActivityType.NOTE,
   CHECK_IN: ActivityType.NOTE,
   SHIFT_EXTENDED: ActivityType.NOTE,
+  PATROL_END: ActivityType.NOTE,
   IMAGE: ActivityType.NOTE,
   OBSERVATION: ActivityType.NOTE,
 }

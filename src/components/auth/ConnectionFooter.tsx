@@ -1,4 +1,5 @@
 import { DEMO_ADMIN_EMAIL, DEMO_GUARD_EMAIL } from '../../config/demoAccounts'
+import { useIsOnline } from '../../controllers/useIsOnline'
 import { Badge } from '../ui/Badge'
 import { Button } from '../ui/Button'
 
@@ -9,10 +10,13 @@ interface ConnectionFooterProps {
 
 /** Tells which backend answers; without one, offers the accounts that work nevertheless. */
 export function ConnectionFooter({ isConnected, onPickDemoAccount }: ConnectionFooterProps) {
+  const isOnline = useIsOnline()
   return (
     <footer className="mt-1 flex flex-col items-center gap-4">
       <div className="flex items-center gap-3">
-        {isConnected ? (
+        {isConnected && !isOnline ? (
+          <Badge variant="warning">Offline</Badge>
+        ) : isConnected ? (
           <Badge variant="success">
             <span className="size-1.5 animate-pulse rounded-full bg-success" />
             Connected
