@@ -139,8 +139,8 @@ function renderCoverage({ summary, hasGapWarnings, timeZone }: SiteReportHtmlInp
       `<li><b>${toHtml(precedingGuardName)}</b> → <b>${toHtml(followingGuardName)}</b>: <b class="mid">${formatGap(gapMinutes, ' min')}</b> gap (${formatSpan(gapStart, gapEnd)})</li>`,
   )
   return `<section><h2>Coverage Analysis</h2>
-${hasOverlaps ? `<div class="card cyan"><h3>Overlapping Shifts (${overlaps.length})</h3><ul>${overlaps.join('')}</ul></div>` : ''}
 ${areGapsShown ? `<div class="card amber"><h3>Coverage Gaps (${gaps.length}) — ${formatGap(totalGapMinutes, ' min')} uncovered</h3><ul>${gaps.join('')}</ul></div>` : ''}
+${hasOverlaps ? `<div class="card cyan"><h3>Overlapping Shifts (${overlaps.length})</h3><ul>${overlaps.join('')}</ul></div>` : ''}
 </section>`
 }
 

@@ -21,21 +21,6 @@ export function SiteCoverage({ coverage, hasGapWarnings }: SiteCoverageProps) {
   return (
     <section className="space-y-2">
       <h3 className="font-semibold">Coverage Analysis</h3>
-      {hasOverlaps && (
-        <Notice icon={Users} title={`Overlapping Shifts (${overlappingShifts.length})`}>
-          <p>Multiple officers were on duty at the same time</p>
-          <Lines>
-            {overlappingShifts.map(({ reportId1, reportId2, guardName1, guardName2, overlapMinutes, ...times }) => (
-              <li key={`${reportId1} ${reportId2}`} className="flex flex-wrap justify-between gap-x-3">
-                <span>
-                  {guardName1} and {guardName2} overlapped for {overlapMinutes} minutes
-                </span>
-                <span className="font-mono">{formatSpan(times.overlapStart, times.overlapEnd)}</span>
-              </li>
-            ))}
-          </Lines>
-        </Notice>
-      )}
       {areGapsShown && (
         <Notice tone="warning" title={`Coverage Gaps (${coverageGaps.length})`}>
           <p>Total uncovered time: {formatGap(totalGapMinutes, ' minutes')}</p>
@@ -47,6 +32,21 @@ export function SiteCoverage({ coverage, hasGapWarnings }: SiteCoverageProps) {
                 </span>
                 <span className="font-mono text-warning">{formatGap(gapMinutes, ' min')} gap</span>
                 <span className="font-mono">{formatSpan(gapStart, gapEnd)}</span>
+              </li>
+            ))}
+          </Lines>
+        </Notice>
+      )}
+      {hasOverlaps && (
+        <Notice icon={Users} title={`Overlapping Shifts (${overlappingShifts.length})`}>
+          <p>Multiple officers were on duty at the same time</p>
+          <Lines>
+            {overlappingShifts.map(({ reportId1, reportId2, guardName1, guardName2, overlapMinutes, ...times }) => (
+              <li key={`${reportId1} ${reportId2}`} className="flex flex-wrap justify-between gap-x-3">
+                <span>
+                  {guardName1} and {guardName2} overlapped for {overlapMinutes} minutes
+                </span>
+                <span className="font-mono">{formatSpan(times.overlapStart, times.overlapEnd)}</span>
               </li>
             ))}
           </Lines>
