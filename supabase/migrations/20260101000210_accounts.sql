@@ -132,6 +132,11 @@ begin
   from public.profiles p
   where p.id = p_user_id and p.is_active and p.organization_id <> invitation.organization_id;
 
+  -- The old agency's computers and tablets would show the new one.
+  delete from auth.sessions s using public.profiles p
+  where s.user_id = p.id and p.id = p_user_id and p.organization_id <> invitation.organization_id
+    and s.id::text <> auth.jwt() ->> 'session_id';
+
   update public.profiles
   set role = case role when 'SUPER_ADMIN' then role else invitation.role end,
     owner_id = invitation.owner_id, organization_id = invitation.organization_id,

@@ -30,7 +30,7 @@ async function openAgency() {
     )
     return client.rpc('accept_invitation', { p_token: email, p_user_id: id })
   }
-  return { id, agency, client, accept }
+  return { id, email, agency, client, accept }
 }
 
 test('the old agency has no more say over the sign-in, and a phone that knows only the old one can call for help', async () => {
@@ -56,6 +56,17 @@ test('the old agency has no more say over the sign-in, and a phone that knows on
   const { data, error } = await client.from('admin_alerts').insert(call).select('organization_id').single()
   expect(error).toBeNull()
   expect(data).toEqual({ organization_id: target })
+})
+
+test("the old agency's tablet, where the person is still signed in, does not show the new agency", async () => {
+  const { email, client, accept } = person
+  const tablet = await signedInClient(null)
+  await tablet.auth.signInWithPassword({ email, password: DEMO_PASSWORD })
+  const readAgency = async (device: typeof client) => (await device.from('organizations').select('id')).data
+  expect(await readAgency(tablet)).toHaveLength(1)
+  await accept()
+  expect(await readAgency(tablet)).toEqual([])
+  expect(await readAgency(client)).toHaveLength(1)
 })
 
 test('an agency keeps an administrator as long as it has sites or people', async () => {
