@@ -24,7 +24,9 @@ export function AuditLogDetails({ entry }: { entry: AuditLog }) {
           <ul>
             {changes.map(([field, { old: before, new: after }]) => (
               <li key={field} className="wrap-anywhere">
-                {field}: <s className="text-muted-foreground">{toText(field, before)}</s> → {toText(field, after)}
+                {field}: <s className="text-muted-foreground">{toText(field, before)}</s>
+                {/* What was deleted has become nothing else. */}
+                {after !== undefined && ` → ${toText(field, after)}`}
               </li>
             ))}
           </ul>
