@@ -80,6 +80,8 @@ export function isShiftEventIncident({ id }: Pick<IncidentRecord, 'id'>): boolea
 
 export function isSameIncident(one: IncidentRecord, other: IncidentRecord): boolean {
   if (one.id === other.id || isEventOf(one, other) || isEventOf(other, one)) return true
+  // The next car in the row, in the same words: of one record, only one car's pictures would be seen.
+  if ([one, other].every((incident) => !isShiftEventIncident(incident) && countMedia(incident) > 0)) return false
   return (
     one.guardId === other.guardId &&
     one.siteId === other.siteId &&

@@ -222,7 +222,7 @@ as $$
   select a.* from public.admin_alerts a
   where a.organization_id = (select app.admin_org())
     and (
-      a."timestamp" > coalesce(p_since, now() - interval '1 hour')
+      (a."timestamp" > coalesce(p_since, now() - interval '1 hour') and (p_since is not null or a.type <> 'MISSED_SCAN'))
       or a.answered_at > p_since
       or a.reopened_at > coalesce(p_since, now() - interval '1 hour')
       or (p_since is null and a.type = 'EMERGENCY' and a.answered_at is null)
