@@ -627,7 +627,7 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.text).toMatch(
       /Approved since the last report: 1 hour\..*Changed; an earlier report told 1 hour\./s,
     )
-    expect((await readMails())[0]?.text, 'the added hours still wait').not.toContain('They were told so')
+    expect((await readMails())[0]?.text, 'the added hours still wait').not.toContain('as earlier reports told them')
     await change('PENDING', 7.366)
     expect(await tell(), 'adds up to 7.37').toMatchObject({ shifts: 0, hours: -0.66 })
     expect((await readMails())[0]?.text, 'nobody is paid less for it').toContain(
@@ -655,7 +655,7 @@ describe('The delivery', () => {
     await change('ADJUSTED', 8)
     expect(await tell()).toMatchObject({ hours: -1, pending_hours: 0 })
     expect((await readMails())[0]?.text).toContain(
-      'Approved since the last report: 1.63 hours. They were told so; the correction to 1 hour less is in the sums above.',
+      'Approved since the last report: 1.63 hours. These are as earlier reports told them; the 1 hour taken off since are in the sums above.',
     )
     await change('PENDING', 5)
     expect(await tell(), 'takes back no more than was too much').toMatchObject({ hours: -3, pending_hours: 0 })
