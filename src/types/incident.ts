@@ -25,6 +25,8 @@ export interface IncidentRecord {
   /** The officer's phone still has some of them. */
   isUploadPending?: boolean
   location?: { lat: number; lng: number }
+  /** Of a report from elsewhere than the site. */
+  phonePlace?: string
   reviewed?: boolean
   reviewedAt?: number
   reviewedBy?: string

@@ -1,6 +1,8 @@
 /** How rows become incidents, and which of them tell the same one. */
+
 import type { IncidentFilters, IncidentRecord } from '../types/incident'
 import { IncidentCategory, IncidentSeverity } from '../types/log'
+import { describePhonePlace } from './phonePlace'
 import { toTexts } from './toTexts'
 
 export const SHIFT_EVENT_PREFIX = 'shift-event-'
@@ -31,6 +33,8 @@ export function toIncidentRecord(row: IncidentRow, origin: IncidentOrigin): Inci
   const severity = Object.values(IncidentSeverity).find((known) => known === metadata.severity)
   const category = Object.values(IncidentCategory).find((known) => known === metadata.category)
   const reviewedAt = Date.parse(readText(metadata.reviewedAt) ?? '')
+  const { location_lat: lat, location_lng: lng } = row
+  const location = lat !== null && lng !== null ? { lat, lng } : undefined
   return {
     id: row.id,
     timestamp: Date.parse(row.timestamp),
@@ -47,10 +51,8 @@ export function toIncidentRecord(row: IncidentRow, origin: IncidentOrigin): Inci
     photos: readTexts(metadata.photos),
     videos: readTexts(metadata.videos),
     isUploadPending: metadata.isUploadPending === true || undefined,
-    location:
-      row.location_lat !== null && row.location_lng !== null
-        ? { lat: row.location_lat, lng: row.location_lng }
-        : undefined,
+    location,
+    phonePlace: describePhonePlace(metadata, location),
     reviewed: metadata.reviewed === true,
     reviewedAt: Number.isNaN(reviewedAt) ? undefined : reviewedAt,
     reviewedBy: readText(metadata.reviewedBy),

@@ -2,8 +2,8 @@
 import { AdminAlertType } from '../../types/alert'
 import { IncidentCategory, IncidentSeverity, LogAudience, LogEntryType } from '../../types/log'
 import type { EntryMetadata, QueuedAction, QueuedActionOf } from '../../types/offline'
-import { formatDistance } from '../../utils/distance'
 import { CHECKPOINT_GONE, readOriginalEntry } from '../../utils/offlineQueue'
+import { describePhonePlace } from '../../utils/phonePlace'
 import { raiseAlert } from '../adminAlertService'
 import { readAnswer } from '../backend/backendAnswers'
 import { backendClient } from '../backendClient'
@@ -32,7 +32,7 @@ export async function sendEntry(action: EntryAction, defaultType: LogEntryType):
 /** A severe incident alerts the administrators, whatever becomes of its entry: that one may be refused for good. */
 export async function sendIncident(action: QueuedActionOf<'INCIDENT'>): Promise<void> {
   const entry = sendEntry(action, LogEntryType.INCIDENT)
-  const { userId: officerId, siteId, content, metadata = {} } = action.payload
+  const { userId: officerId, siteId, content, location, metadata = {} } = action.payload
   const { severity, actionTaken, photos, videos } = metadata
   const isCritical = severity === IncidentSeverity.CRITICAL
   if (!backendClient || !(isCritical || severity === IncidentSeverity.HIGH)) return entry
@@ -40,8 +40,8 @@ export async function sendIncident(action: QueuedActionOf<'INCIDENT'>): Promise<
   const category = toText(metadata.category) ?? IncidentCategory.OTHER
   const siteName = toText(metadata.siteName)
   // Whoever sends help goes by these words.
-  const distance = metadata.offSiteWarning ? ` (phone ${formatDistance(Number(metadata.siteDistanceMeters))} away)` : ''
-  const place = `${toText(metadata.guardName) ?? 'Officer'} at ${siteName ?? 'site'}${distance}`
+  const phonePlace = describePhonePlace(metadata, location)
+  const place = `${toText(metadata.guardName) ?? 'Officer'} at ${siteName ?? 'site'}${phonePlace ? ` (${phonePlace})` : ''}`
   const alert = raiseAlert({
     id,
     type: isCritical ? AdminAlertType.EMERGENCY : (category as AdminAlertType),

@@ -61,6 +61,7 @@ export const IncidentDetailPanel = memo(function IncidentDetailPanel(props: Inci
           <Fact label="Site">
             {incident.siteName}
             {incident.siteAddress && <p className="text-muted-foreground">{incident.siteAddress}</p>}
+            {incident.phonePlace && <p className="text-warning first-letter:uppercase">{incident.phonePlace}</p>}
           </Fact>
           <Fact label="Reported">
             {formatFullIncidentTime(incident.timestamp)}
