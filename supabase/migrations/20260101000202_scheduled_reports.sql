@@ -453,6 +453,15 @@ begin
     where last.site_id = new.id and last.status = 'COMPLETED'
     order by last.start_time desc limit 1
   ));
+  -- A new site that nobody else has had was given the wrong client from the start: its whole shifts are for the right one.
+  if new.created_at > now() - interval '7 days' and not exists (
+    select from public.shifts s
+    where s.site_id = new.id and s.status = 'COMPLETED' and s.client_name is distinct from old.client_name
+  ) then
+    update public.shifts s set client_id = new.client_id, client_name = new.client_name
+    where s.site_id = new.id and s.status = 'COMPLETED';
+    update public.shift_reports r set client_name = new.client_name where r.site_id = new.id;
+  end if;
   return null;
 end
 $$;

@@ -1136,6 +1136,34 @@ describe('A site that gets a new client', () => {
     expect(shifts).toContainEqual({ id: ids.at(-1), client_name: expected })
   })
 
+  it('had the wrong one since it was added: what happened there is told to the right one', async () => {
+    const site = await addSite(organizationId, 'Fish Market')
+    const giveTo = (client_name: string) => admin.from('sites').update({ client_name }).eq('id', site).throwOnError()
+    await giveTo(MERRITT)
+    const shift = await addShift(await findPerson('officer'), Date.now() - 10 * 3_600_000, site)
+    await backend.sql(
+      `insert into shift_reports (guard_id, organization_id, shift_id, site_id, status, date, shift_start_time, shift_end_time)
+       select user_id, organization_id, id, site_id, 'COMPLETED', start_time, start_time, now() - interval '1 hour'
+       from shifts where id = $1`,
+      [shift],
+    )
+    await backend.sql("update shifts set status = 'COMPLETED' where id = $1", [shift])
+    const readClients = () =>
+      readRow(
+        'select s.client_name, r.client_name as told from shifts s join shift_reports r on r.shift_id = s.id where s.id = $1',
+        [shift],
+      )
+    await giveTo(BAYLINE)
+    expect(await readClients()).toEqual({ client_name: BAYLINE, told: BAYLINE })
+    await addShift(await findPerson('officer'), Date.now() - 1000, site)
+    await backend.sql("update shifts set status = 'COMPLETED', client_name = 'Third' where site_id = $1 and id <> $2", [
+      site,
+      shift,
+    ])
+    await giveTo(MERRITT)
+    expect(await readClients(), 'clients who take turns').toEqual({ client_name: BAYLINE, told: BAYLINE })
+  })
+
   it('stops its own reports until somebody says who reads them, and tells the new one nothing of before', async () => {
     const recipients = ['client@mill.test', 'admin@demo.test']
     const [own, all] = [await addSchedule({ site_ids: [FOUNDRY_SQUARE], recipients }), await addSchedule()]
