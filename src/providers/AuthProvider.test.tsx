@@ -154,7 +154,12 @@ it('signs out for good without a network, and tells whoever leaves unsent work o
 const ON_WATCH = 'The watch at Museum Hall still runs. Its officer can end it by signing in here again.'
 it.each([
   ['whoever signs out on patrol', 'shift', (app: App) => app.current.logout(), `^${ON_WATCH}$`],
-  ['whoever is signed out on patrol', 'shift', () => signOut(), `^You have been signed out: .* ${ON_WATCH}$`],
+  [
+    'whoever is signed out on patrol',
+    'shift',
+    () => signOut(),
+    `^You have been signed out: .* ${ON_WATCH.replace('still runs', 'may still run')}$`,
+  ],
   ['nobody whose patrol runs on another phone', 'other', (app: App) => app.current.logout(), '^$'],
 ])('tells %s that the watch goes on', async (_, shiftHere, leave, text) => {
   const app = await openSignedIn('officer')

@@ -19,11 +19,12 @@ export const isLeaving = () => localStorage.getItem(LEAVING_KEY) !== null
 /**
  * The sign-out ends no patrol, and the office will look for a phone that has fallen silent. Names nobody: whoever finds the
  * phone reads it, too. To be asked before the screen is signed out.
+ * Where somebody else has ended the sign-in, the watch may have been ended, too.
  */
-export function describeRunningWatch(): string | null {
+export function describeRunningWatch(isEndedElsewhere = false): string | null {
   const { name: site } = readStoredJson<{ name?: string }>(STORAGE_KEYS.ACTIVE_SITE, {})
   if (!site || !isPatrolHere(localStorage.getItem(STORAGE_KEYS.SHIFT_ID))) return null
-  return `The watch at ${site} still runs. Its officer can end it by signing in here again.`
+  return `The watch at ${site} ${isEndedElsewhere ? 'may still run' : 'still runs'}. Its officer can end it by signing in here again.`
 }
 
 /**

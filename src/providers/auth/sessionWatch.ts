@@ -172,7 +172,7 @@ async function confirmSignedOut(store: AuthStore): Promise<void> {
   if (!reason && store.currentUser && isAdministrator(store.currentUser)) {
     localStorage.setItem(DESERTED_SINCE_KEY, String(Date.now()))
   }
-  store.resetAuthState(reason ?? [SIGN_IN_ENDED, unsent, describeRunningWatch()].filter(Boolean).join(' '))
+  store.resetAuthState(reason ?? [SIGN_IN_ENDED, unsent, describeRunningWatch(true)].filter(Boolean).join(' '))
 }
 
 async function isSessionHeld(store: AuthStore): Promise<boolean> {
