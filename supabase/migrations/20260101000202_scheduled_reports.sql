@@ -453,8 +453,9 @@ begin
     where last.site_id = new.id and last.status = 'COMPLETED'
     order by last.start_time desc limit 1
   ));
-  -- A new site that nobody else has had was given the wrong client from the start: its whole shifts are for the right one.
-  if new.created_at > now() - interval '7 days' and not exists (
+  -- A site of yesterday that nobody else has had was given the wrong client from the start: its whole shifts are for the
+  -- right one. Later ones may have gone on to the next event.
+  if new.created_at > now() - interval '1 day' and not exists (
     select from public.shifts s
     where s.site_id = new.id and s.status = 'COMPLETED' and s.client_name is distinct from old.client_name
   ) then
