@@ -60,15 +60,18 @@ $$;
 create trigger follow_calling_officer before insert on public.admin_alerts
   for each row when (new.officer_id = auth.uid()) execute function app.follow_calling_officer();
 
--- The cards of missed rounds and of ends elsewhere pass: the office's feed tells whoever was not at the desk, once for all
--- checkpoints of a round.
+-- The cards of missed rounds, of ends elsewhere and of searches pass: the office's feed tells whoever was not at the desk, or
+-- is asked the next day, once for all checkpoints of a round.
 create function app.tell_in_feed() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
   insert into public.shift_events (id, shift_id, organization_id, event_type, content, metadata)
   select md5(concat(new.type, s.id, date_bin('30 minutes', now(), timestamptz 'epoch')))::uuid,
-    s.id, new.organization_id, 'ALERT', new.details, jsonb_strip_nulls(jsonb_build_object('siteName', new.metadata -> 'siteName'))
+    s.id, new.organization_id, 'ALERT', new.details, jsonb_strip_nulls(jsonb_build_object(
+      'siteName', new.metadata -> 'siteName',
+      'recordedAt', case new.type when 'MISSED_SCAN' then round(extract(epoch from new.occurred_at) * 1000) end
+    ))
   from public.shifts s where s.user_id = new.officer_id and s.organization_id = new.organization_id
   order by s.start_time desc limit 1
   on conflict (id) do nothing;
@@ -76,7 +79,9 @@ begin
 end
 $$;
 create trigger tell_in_feed after insert on public.admin_alerts
-  for each row when (new.type in ('MISSED_SCAN', 'SHIFT_ENDED_OFF_SITE')) execute function app.tell_in_feed();
+  for each row when (
+    new.type in ('MISSED_SCAN', 'SHIFT_ENDED_OFF_SITE', 'GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN')
+  ) execute function app.tell_in_feed();
 
 -- Until an administrator has looked at the card, its officer cannot begin a patrol, and a post may stay empty. Whoever joins
 -- may bring one that nobody has looked at elsewhere.
