@@ -453,11 +453,15 @@ begin
     where last.site_id = new.id and last.status = 'COMPLETED'
     order by last.start_time desc limit 1
   ));
-  -- A site of yesterday that nobody else has had was given the wrong client from the start: its whole shifts are for the
-  -- right one. Later ones may have gone on to the next event.
-  if new.created_at > now() - interval '1 day' and not exists (
+  -- A new site that nobody else has had was given the wrong client from the start: its whole shifts are for the right one. What
+  -- a mail has told was meant for its reader; the site has gone on to the next event.
+  if new.created_at > now() - interval '2 days' and not exists (
     select from public.shifts s
     where s.site_id = new.id and s.status = 'COMPLETED' and s.client_name is distinct from old.client_name
+  ) and not exists (
+    select from public.scheduled_reports r join public.shift_reports told on told.site_id = new.id
+    where r.organization_id = new.organization_id
+      and (r.told_sites #>> array[new.id::text, 'at'])::timestamptz > told.created_at
   ) then
     update public.shifts s set client_id = new.client_id, client_name = new.client_name
     where s.site_id = new.id and s.status = 'COMPLETED';

@@ -1153,6 +1153,14 @@ describe('A site that gets a new client', () => {
         'select s.client_name, r.client_name as told from shifts s join shift_reports r on r.shift_id = s.id where s.id = $1',
         [shift],
       )
+    const id = await addSchedule({ site_ids: [site] })
+    const tell = (at: Date | null) =>
+      backend.sql('update scheduled_reports set told_sites = $1 where id = $2', [at ? { [site]: { at } } : {}, id])
+    await tell(new Date(Date.now() + 1000))
+    await giveTo('Next Event')
+    expect(await readClients(), 'once the first client has read of it').toEqual({ client_name: MERRITT, told: MERRITT })
+    await giveTo(MERRITT)
+    await tell(null)
     await giveTo(BAYLINE)
     expect(await readClients()).toEqual({ client_name: BAYLINE, told: BAYLINE })
     await addShift(await findPerson('officer'), Date.now() - 1000, site)

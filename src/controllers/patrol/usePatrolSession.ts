@@ -11,12 +11,15 @@ import { readStoredJson } from '../../utils/readStoredJson'
 
 const logger = createLogger('usePatrolSession')
 
+const AI_UNAVAILABLE = 'Patrol completed. AI Summary unavailable due to network error.'
+
 /** The rounds that an officer walks within a shift. One that is under way goes on after a reload. */
 export function usePatrolSession(userId: string, shiftStart: number, shiftId: string) {
   const toast = useToast()
   const [activePatrol, setActivePatrol] = useState(() => readWalk(userId, shiftId))
   const [isProcessingPatrol, setIsProcessingPatrol] = useState(false)
-  const isEnding = useRef(false)
+  /** When the officer ended the walk whose summary is being written. */
+  const endedAt = useRef<number | null>(null)
   const [now, setNow] = useState(readTime)
 
   useEffect(() => {
@@ -45,36 +48,38 @@ export function usePatrolSession(userId: string, shiftStart: number, shiftId: st
     setActivePatrol(null)
   }, [userId])
 
-  /** Ends the walk at once: an officer who goes home doesn't wait for the assistant. */
-  function closePatrol(timeline: LogEntry[], endTime: number): PatrolWalk | null {
-    if (!activePatrol || isEnding.current) return null
-    const entries = selectEntries(timeline, activePatrol)
+  /** Ends the walk at once: an officer who goes home doesn't wait for the assistant, also where that has been asked. */
+  function closePatrol(timeline: LogEntry[], time: number): PatrolWalk | null {
+    if (!activePatrol) return null
+    const endTime = endedAt.current ?? time
+    endedAt.current = null
+    const entries = selectEntries(timeline, activePatrol).filter(({ timestamp }) => timestamp <= endTime)
     forgetPatrol()
     return complete(activePatrol, entries, describeWalk(entries), endTime)
   }
 
   /** Always ends the walk, with a summary of what the timeline tells of it. */
   async function endPatrol(timeline: LogEntry[]): Promise<PatrolWalk | null> {
-    if (!activePatrol || isEnding.current) return null
-    isEnding.current = true
-    // The assistant may take a minute, in which the officer can end the watch.
+    if (!activePatrol || endedAt.current !== null) return null
     const endTime = readTime()
+    endedAt.current = endTime
     setIsProcessingPatrol(true)
     toast.info('Summarizing Patrol...', 'Analyzing logs collected during this patrol route.')
     const entries = selectEntries(timeline, activePatrol)
-    let summary: string
+    let summary: string | null = null
     try {
       summary = await summarize(entries, userId, shiftStart)
-      toast.success('Patrol Completed', 'Summary generated and logged to shift timeline.')
     } catch (error) {
       logger.error('Failed to summarize a patrol:', error)
-      summary = 'Patrol completed. AI Summary unavailable due to network error.'
-      toast.error('Patrol Summary Failed', 'Could not generate summary, but patrol time was recorded.')
     }
-    forgetPatrol()
     setIsProcessingPatrol(false)
-    isEnding.current = false
-    return complete(activePatrol, entries, summary, endTime)
+    // The assistant may take a minute, in which the watch was ended, and the walk with it.
+    if (endedAt.current === null) return null
+    endedAt.current = null
+    forgetPatrol()
+    if (summary !== null) toast.success('Patrol Completed', 'Summary generated and logged to shift timeline.')
+    else toast.error('Patrol Summary Failed', 'Could not generate summary, but patrol time was recorded.')
+    return complete(activePatrol, entries, summary ?? AI_UNAVAILABLE, endTime)
   }
 
   const formattedPatrolTime = formatWalkTime(activePatrol ? now - activePatrol.startTime : 0)

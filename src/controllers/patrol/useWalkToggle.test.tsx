@@ -105,3 +105,18 @@ it('ends with the watch, with its summary, and is unknown to the next one', asyn
   logs = []
   expect(openScreen(crypto.randomUUID()).current.activePatrol).toBeNull()
 })
+
+it('is recorded once, as of its own end, where the watch ends before its summary is written', async () => {
+  await startWalk()
+  const screen = openScreen()
+  logs.push({ id: 'scan', timestamp: Date.now(), type: 'SCAN', content: 'Verified Checkpoint: Gate' })
+  const tappedAt = Date.now()
+  await act(async () => {
+    const ending = screen.current.toggleWalk()
+    await screen.current.endWithShift(tappedAt + MINUTE)
+    return ending
+  })
+  const ends = logs.filter(({ type }) => type === 'PATROL_SUMMARY')
+  expect(ends).toHaveLength(1)
+  expect(Number(ends[0]?.timestamp) - tappedAt).toBeLessThan(1000)
+})
