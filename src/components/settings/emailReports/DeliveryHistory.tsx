@@ -14,7 +14,7 @@ export function DeliveryHistory({ entries }: { entries: ScheduledReportLog[] }) 
       {entries.map(({ id, status, sentAt, recipientsSent, recipientsFailed }) => {
         const { icon: MarkIcon, look, word } = MARKS[status] ?? FAILED
         return (
-          <li key={id} className="flex items-center gap-3 py-2">
+          <li key={id} className="flex flex-wrap items-center gap-x-3 py-2">
             <MarkIcon aria-label={word} className={`size-4 shrink-0 ${look}`} />
             <time dateTime={sentAt} className="font-mono">
               {new Date(sentAt).toLocaleString(undefined, {
@@ -28,6 +28,10 @@ export function DeliveryHistory({ entries }: { entries: ScheduledReportLog[] }) 
               {recipientsSent.length} sent
               {recipientsFailed.length > 0 && `, ${recipientsFailed.length} failed`}
             </span>
+            {/* Of a mail that went to the wrong client, the office has to know which. */}
+            {recipientsSent.length > 0 && (
+              <p className="w-full pl-7 text-xs wrap-anywhere text-muted-foreground">{recipientsSent.join(', ')}</p>
+            )}
           </li>
         )
       })}
