@@ -18,6 +18,8 @@ export function usePatrolSession(userId: string, shiftStart: number, shiftId: st
   const toast = useToast()
   const [activePatrol, setActivePatrol] = useState(() => readWalk(userId, shiftId))
   const [isProcessingPatrol, setIsProcessingPatrol] = useState(false)
+  /** `activePatrol`, also for whoever ends the watch with what an earlier drawing gave out. */
+  const openWalk = useRef(activePatrol)
   /** When the officer ended the walk whose summary is being written. */
   const endedAt = useRef<number | null>(null)
   const [now, setNow] = useState(readTime)
@@ -37,6 +39,7 @@ export function usePatrolSession(userId: string, shiftStart: number, shiftId: st
     const id = `patrol-${startTime}`
     const walk: PatrolWalk = { id, shiftId, startTime, status: 'active', logs: [], eventDetails: [] }
     storeWalk(userId, walk)
+    openWalk.current = walk
     setActivePatrol(walk)
     setNow(startTime)
     toast.success('Patrol Started', 'GPS tracking and session logging activated. Stay safe.')
@@ -45,27 +48,29 @@ export function usePatrolSession(userId: string, shiftStart: number, shiftId: st
 
   const forgetPatrol = useCallback(() => {
     storeWalk(userId, null)
+    openWalk.current = null
     setActivePatrol(null)
   }, [userId])
 
   /** Ends the walk at once: an officer who goes home doesn't wait for the assistant, also where that has been asked. */
   function closePatrol(timeline: LogEntry[], time: number): PatrolWalk | null {
-    if (!activePatrol) return null
+    const walk = openWalk.current
+    if (!walk) return null
     const endTime = endedAt.current ?? time
-    endedAt.current = null
-    const entries = selectEntries(timeline, activePatrol).filter(({ timestamp }) => timestamp <= endTime)
+    const entries = selectEntries(timeline, walk).filter(({ timestamp }) => timestamp <= endTime)
     forgetPatrol()
-    return complete(activePatrol, entries, describeWalk(entries), endTime)
+    return complete(walk, entries, describeWalk(entries), endTime)
   }
 
   /** Always ends the walk, with a summary of what the timeline tells of it. */
   async function endPatrol(timeline: LogEntry[]): Promise<PatrolWalk | null> {
-    if (!activePatrol || endedAt.current !== null) return null
+    const walk = openWalk.current
+    if (!walk || endedAt.current !== null) return null
     const endTime = readTime()
     endedAt.current = endTime
     setIsProcessingPatrol(true)
     toast.info('Summarizing Patrol...', 'Analyzing logs collected during this patrol route.')
-    const entries = selectEntries(timeline, activePatrol)
+    const entries = selectEntries(timeline, walk)
     let summary: string | null = null
     try {
       summary = await summarize(entries, userId, shiftStart)
@@ -73,13 +78,13 @@ export function usePatrolSession(userId: string, shiftStart: number, shiftId: st
       logger.error('Failed to summarize a patrol:', error)
     }
     setIsProcessingPatrol(false)
-    // The assistant may take a minute, in which the watch was ended, and the walk with it.
-    if (endedAt.current === null) return null
     endedAt.current = null
+    // The assistant may take a minute, in which the watch was ended, and the walk with it.
+    if (openWalk.current !== walk) return null
     forgetPatrol()
     if (summary !== null) toast.success('Patrol Completed', 'Summary generated and logged to shift timeline.')
     else toast.error('Patrol Summary Failed', 'Could not generate summary, but patrol time was recorded.')
-    return complete(activePatrol, entries, summary ?? AI_UNAVAILABLE, endTime)
+    return complete(walk, entries, summary ?? AI_UNAVAILABLE, endTime)
   }
 
   const formattedPatrolTime = formatWalkTime(activePatrol ? now - activePatrol.startTime : 0)

@@ -113,8 +113,10 @@ it('is recorded once, as of its own end, where the watch ends before its summary
   const tappedAt = Date.now()
   await act(async () => {
     const ending = screen.current.toggleWalk()
-    await screen.current.endWithShift(tappedAt + MINUTE)
-    return ending
+    const { endWithShift } = screen.current
+    await endWithShift(tappedAt + MINUTE)
+    await ending
+    await endWithShift(tappedAt + MINUTE)
   })
   const ends = logs.filter(({ type }) => type === 'PATROL_SUMMARY')
   expect(ends).toHaveLength(1)
