@@ -457,7 +457,8 @@ begin
   -- a mail has told was meant for its reader; the site has gone on to the next event.
   if new.created_at > now() - interval '2 days' and not exists (
     select from public.shifts s
-    where s.site_id = new.id and s.status = 'COMPLETED' and s.client_name is distinct from old.client_name
+    where s.site_id = new.id and s.status = 'COMPLETED'
+      and (s.client_name is distinct from old.client_name or s.start_time < new.created_at)
   ) and not exists (
     select from public.scheduled_reports r join public.shift_reports told on told.site_id = new.id
     where r.organization_id = new.organization_id

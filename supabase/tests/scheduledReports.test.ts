@@ -1140,6 +1140,7 @@ describe('A site that gets a new client', () => {
     const site = await addSite(organizationId, 'Fish Market')
     const giveTo = (client_name: string) => admin.from('sites').update({ client_name }).eq('id', site).throwOnError()
     await giveTo(MERRITT)
+    await backend.sql("update sites set created_at = now() - interval '1 day' where id = $1", [site])
     const shift = await addShift(await findPerson('officer'), Date.now() - 10 * 3_600_000, site)
     await backend.sql(
       `insert into shift_reports (guard_id, organization_id, shift_id, site_id, status, date, shift_start_time, shift_end_time)

@@ -34,7 +34,7 @@ const FIRST_VISIT_MS = 600_000
 
 /** Where the account itself is in order, nothing tells which of these it was. */
 const SIGN_IN_ENDED =
-  'You have been signed out: by an administrator, after a long pause, or because you signed in, changed your password or joined another agency on another device. Please sign in again.'
+  'You have been signed out: by an administrator, after a long pause, or because you signed in or changed your password on another device, or joined another agency. Please sign in again.'
 
 const loadSignedIn = () => import('./signedIn')
 

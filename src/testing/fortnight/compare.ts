@@ -179,6 +179,11 @@ async function compareMails({ shifts, problems }: Ledger, { page }: Office, coun
     `select payload -> 'to' ->> 0 as address, payload ->> 'html' as html from outbox
      where kind = 'email' and payload ->> 'subject' like 'Incidents:%'`,
   )
+  // What is told of unfinished shifts, the next mail tells again.
+  const toldIn = mails.map(({ address, html }) => ({
+    address,
+    words: findWords(html.replace(/In unfinished shifts.*A later report tells these/s, '')),
+  }))
   for (const { id, site, words } of shifts) {
     const client = addressOf(site.client)
     // The schedule of a site that has changed hands has stopped, and the last shifts of a deleted one may lack it.
@@ -189,7 +194,7 @@ async function compareMails({ shifts, problems }: Ledger, { page }: Office, coun
         siteIds?.some((id) => id === site.id && sites.some((known) => known.id === id)),
     )
     for (const { word, kind } of words) {
-      const told = mails.filter(({ html }) => findWords(html).includes(word)).map(({ address }) => address)
+      const told = toldIn.filter((mail) => mail.words.includes(word)).map(({ address }) => address)
       const expected = kind !== 'incident' ? [] : isTold || told.includes(client) ? [client, ARCHIVE] : [ARCHIVE]
       if (`${told.sort()}` !== `${expected.sort()}`) {
         problems.push(`${id} mails: ${word} went to ${told} in place of ${expected}`)
