@@ -125,7 +125,8 @@ create function app.tell_calls_again() returns void
 language sql security definer set search_path = ''
 as $$
   insert into public.outbox (kind, user_id, payload, key, alert_id, due_at)
-  select o.kind, o.user_id, o.payload || jsonb_build_object('unansweredMinutes', 10 * tens), format('%s, again after %s0 minutes', o.key, tens), o.alert_id, now()
+  select o.kind, o.user_id, o.payload || jsonb_build_object('unansweredMinutes', 10 * tens),
+    format('%s, again after %s0 minutes', o.key, tens), o.alert_id, now()
   from public.admin_alerts a
   join public.outbox o on o.alert_id = a.id and o.key not like '%, again after %'
   cross join lateral (select floor(extract(epoch from now() - a."timestamp") / 600)) age (tens)
