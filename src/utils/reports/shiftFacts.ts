@@ -7,8 +7,8 @@ import type {
   ReportCheckpointScan,
   StructuredReportData,
 } from '../../types/structuredReport'
-import { formatDistance } from '../distance.ts'
 import { findEntryMedia } from '../entryMedia.ts'
+import { describePhonePlace } from '../phonePlace.ts'
 import { findScanDoubt } from '../scanDoubt.ts'
 import { PENDING_FILES } from './incidentMedia.ts'
 import { type CheckpointScan, gatherVisits } from './patrolRounds.ts'
@@ -214,8 +214,8 @@ function toActivity({ id, timestamp, type, content, metadata }: ShiftEntry, medi
 
 /** With how far the phone was from the site, if it was elsewhere. Scans have a proof of their own. */
 export function tellPlace({ type, content, metadata }: Pick<ShiftEntry, 'type' | 'content' | 'metadata'>): string {
-  if (metadata?.offSiteWarning !== true || type === 'SCAN') return content
-  return `${content} (phone ${formatDistance(Number(metadata.siteDistanceMeters))} away)`
+  const phonePlace = type === 'SCAN' ? undefined : describePhonePlace(metadata)
+  return phonePlace ? `${content} (${phonePlace})` : content
 }
 
 function readText(metadata: ShiftEntry['metadata'], key: string): string | undefined {
