@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest'
-import { backend, signIn } from '../testing/backend'
+import { backend, interceptRequests, signIn } from '../testing/backend'
 import { addSite, findPerson, readRow } from '../testing/rows'
 import {
   acknowledgeHandoff,
@@ -71,6 +71,16 @@ describe('pending notes', () => {
     expect(notes).toHaveLength(10)
     await Promise.all(notes.map(({ id }) => acknowledgeHandoff(id, officer.id)))
     expect(await readNotes()).toEqual(['Armed man at the back door'])
+  })
+
+  it('stay on the phone while it has no line', async () => {
+    const done = await leaveNote('The plumber comes at six', 1)
+    await leaveNote('P2 is closed', 2)
+    expect(await readNotes()).toHaveLength(2)
+    await acknowledgeHandoff(done, officer.id)
+    interceptRequests(() => 'cut')
+    expect(await readNotes()).toEqual(['P2 is closed'])
+    expect(await getPendingHandoffs(officer.id, crypto.randomUUID())).toEqual([])
   })
 
   it('of somebody else are not acknowledged', async () => {

@@ -2,6 +2,7 @@ import { HOUR_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { ShiftReport } from '../types/shiftReport'
 import { readTime } from '../utils/clock'
+import { readStoredJson } from '../utils/readStoredJson'
 import { isMissingColumn } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { mapShiftReportRow } from './reports/shiftReportRows'
@@ -16,7 +17,10 @@ interface HandoffRow {
   handoff_acknowledged_by?: Record<string, string> | null
 }
 
-/** Notes that are still open for an officer who comes to the site: those for them by name, then those for everybody. */
+/**
+ * Notes that are still open for an officer who comes to the site: those for them by name, then those for everybody. Where they
+ * can't be read, those that this device has read before: a cellar hides no warning.
+ */
 export async function getPendingHandoffs(
   incomingGuardId: string,
   siteId: string,
@@ -44,14 +48,39 @@ export async function getPendingHandoffs(
     ])
     if (targeted.error) logger.error('Error fetching targeted handoffs:', targeted.error)
     if (broadcast.error) logger.error('Error fetching broadcast handoffs:', broadcast.error)
-    return [
+    const read = [
       ...(targeted.data ?? []).map(mapShiftReportRow),
       ...(broadcast.data ?? []).map(mapShiftReportRow).filter((note) => (note.shiftEndTime ?? note.date) >= oldestTime),
     ]
+    if (targeted.error || broadcast.error) {
+      const kept = readKeptNotes(incomingGuardId, siteId)
+      return [...read, ...kept.filter(({ id }) => !read.some((note) => note.id === id))]
+    }
+    keepNotes(incomingGuardId, siteId, read)
+    return read
   } catch (error) {
     logger.error('Unexpected error in getPendingHandoffs:', error)
-    return []
+    return readKeptNotes(incomingGuardId, siteId)
   }
+}
+
+const keptNotesKey = (guardId: string) => `tq_handoff_notes:${guardId}`
+
+/** Those of the last site alone. */
+function keepNotes(guardId: string, siteId: string, notes: ShiftReport[]): void {
+  try {
+    localStorage.setItem(keptNotesKey(guardId), JSON.stringify({ siteId, notes }))
+  } catch (error) {
+    logger.warn('Failed to keep handoff notes locally', error)
+  }
+}
+
+const readKept = (guardId: string): { siteId?: string; notes?: ShiftReport[] } =>
+  readStoredJson(keptNotesKey(guardId), {})
+
+function readKeptNotes(guardId: string, siteId: string): ShiftReport[] {
+  const { siteId: keptSiteId, notes = [] } = readKept(guardId)
+  return keptSiteId === siteId ? notes : []
 }
 
 /** True once the acknowledgement is written. */
@@ -63,7 +92,12 @@ export async function acknowledgeHandoff(reportId: string, incomingGuardId: stri
     const isWritten = report.handoff_to_guard_id
       ? await acknowledgeTargeted(reportId, incomingGuardId)
       : await acknowledgeBroadcast(reportId, incomingGuardId, report.handoff_acknowledged_by ?? {})
-    if (isWritten) logger.info('Handoff acknowledged', reportId, incomingGuardId)
+    if (isWritten) {
+      logger.info('Handoff acknowledged', reportId, incomingGuardId)
+      const { siteId, notes = [] } = readKept(incomingGuardId)
+      const open = notes.filter(({ id }) => id !== reportId)
+      if (siteId) keepNotes(incomingGuardId, siteId, open)
+    }
     return isWritten
   } catch (error) {
     logger.error('Unexpected error in acknowledgeHandoff:', error)
