@@ -73,12 +73,12 @@ describe('pending notes', () => {
     expect(await readNotes()).toEqual(['Armed man at the back door'])
   })
 
-  it('stay on the phone while it has no line', async () => {
+  it('stay on the phone while no new ones come', async () => {
     const done = await leaveNote('The plumber comes at six', 1)
     await leaveNote('P2 is closed', 2)
     expect(await readNotes()).toHaveLength(2)
     await acknowledgeHandoff(done, officer.id)
-    interceptRequests(() => 'cut')
+    interceptRequests(() => Response.json({}, { status: 500 }))
     expect(await readNotes()).toEqual(['P2 is closed'])
     expect(await getPendingHandoffs(officer.id, crypto.randomUUID())).toEqual([])
   })
