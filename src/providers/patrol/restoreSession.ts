@@ -1,4 +1,4 @@
-import { MINUTE_MS } from '../../config/constants'
+import { HOUR_MS, MINUTE_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { getVerifiedSession } from '../../services/backend/deviceSession'
 import { syncBackgroundActiveShift } from '../../services/device/backgroundRunner'
@@ -69,8 +69,8 @@ export async function followSite(store: PatrolStore, siteId: string): Promise<vo
 function followOrders(store: PatrolStore, site: Site, known: Site): Site {
   if (site.instructions !== known.instructions) {
     const message = `Your agency has changed the orders for ${site.name}.`
-    // The phone may be in a pocket.
-    store.surroundings.toast.addToast({ type: 'info', title: 'Orders Changed', message, duration: 0 })
+    // The phone may be in a pocket; the next watch has its own briefing.
+    store.surroundings.toast.addToast({ type: 'info', title: 'Orders Changed', message, duration: 12 * HOUR_MS })
   }
   return updateSite(site, known)
 }

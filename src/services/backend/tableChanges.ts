@@ -20,6 +20,8 @@ export interface TableWatch<Row extends object> {
 
 /** A list is read while its channel is joined; only a join that takes longer misses changes after that. */
 const QUICK_JOIN_MS = 250
+/** What little it misses is looked for once the screen stands: a phone that has just begun has enough to do. */
+const LOOK_AFTER_MS = 10_000
 
 const closingChannels = new Map<string, Promise<void>>()
 
@@ -30,6 +32,7 @@ export function watchTable<Row extends object>(watch: TableWatch<Row>): () => vo
   let isStopped = false
   const calledAt = performance.now()
   let isInterrupted: boolean | undefined
+  let lookAfter: ReturnType<typeof setTimeout> | undefined
 
   async function open() {
     // The client would hand out the old channel of the same name for as long as it is being closed.
@@ -50,7 +53,9 @@ export function watchTable<Row extends object>(watch: TableWatch<Row>): () => vo
       if (isStopped) return
       onStatus?.(status)
       const isJoined = status === 'SUBSCRIBED'
-      if (isJoined && (isInterrupted ?? performance.now() - calledAt > QUICK_JOIN_MS)) onChange()
+      if (isJoined && isInterrupted) onChange()
+      else if (isJoined && isInterrupted === undefined && performance.now() - calledAt > QUICK_JOIN_MS)
+        lookAfter = setTimeout(() => onChange(), LOOK_AFTER_MS)
       isInterrupted = !isJoined
     })
     return () => liveClient.removeChannel(channel)
@@ -73,6 +78,7 @@ export function watchTable<Row extends object>(watch: TableWatch<Row>): () => vo
   })
   return () => {
     isStopped = true
+    clearTimeout(lookAfter)
     closingChannels.set(channelName, close())
   }
 }
