@@ -71,6 +71,12 @@ test.each<[string, Partial<Report>, shown: (string | RegExp)[], absent: (string 
     ['3 of 3 verified', 'All checkpoints scanned within required cadence. Excellent patrol coverage.'],
     [/not scanned/],
   ],
+  [
+    'late rounds',
+    { structuredData: { ...measure(3, 3), isCadenceKept: false }, complianceScore: 100 },
+    ['Most checkpoints covered. Some scans may have been missed or delayed.'],
+    [/Excellent/],
+  ],
   ['a note without words', { handoffNotes: '', handoffToGuardName: 'Ann' }, ['Shift Report'], ['Shift Handoff']],
   ['a note', { handoffNotes: 'Bay 4', date: 1 }, ['“Bay 4”', 'All Incoming Personnel'], ['Acknowledged']],
   [

@@ -55,9 +55,9 @@ export function classifyIncidentLine(line: string): IncidentLine {
   return { title, note: notes.join(' - '), kind: classifyIncidentTitle((category ?? title).toLowerCase()), category }
 }
 
-/** The score alone does not tell whether the rounds were walked as often as the site asks for. */
-export function describeCompliance(score: number, isCadenceKept = false): string {
-  if (score >= 90) {
+/** The score alone doesn't tell whether the rounds were walked as often as the site asks for, which older reports don't know. */
+export function describeCompliance(score: number, isCadenceKept?: boolean): string {
+  if (score >= 90 && isCadenceKept !== false) {
     return `${isCadenceKept ? 'All checkpoints scanned within required cadence. ' : ''}Excellent patrol coverage.`
   }
   if (score >= 70) return 'Most checkpoints covered. Some scans may have been missed or delayed.'
