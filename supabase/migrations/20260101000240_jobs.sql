@@ -189,7 +189,7 @@ begin
     'GUARD_UNRESPONSIVE',
     concat(coalesce(p.name, 'An officer'), ' at ' || s.site_name, case
       when found_at is null then concat(
-        ': phone silent', case when called_at is not null then ' since a call for help' end,
+        ': phone silent', case when called_at is not null then ' since a call for help' end, ' (' || called_from || ')',
         ', its battery was at ' || case when g.battery_level <= 10 then g.battery_level::integer end || '%',
         '. Please check on the officer.'
       )
@@ -213,7 +213,8 @@ begin
   join public.organizations o on o.id = g.organization_id and not o.is_suspended
   -- The call may have been all that got through.
   cross join lateral (
-    select max(a."timestamp") from public.admin_alerts a
+    select max(a."timestamp"), (array_agg(a.metadata ->> 'phonePlace' order by a."timestamp" desc))[1]
+    from public.admin_alerts a
     where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '2 hours'
       and not app.is_well(g.user_id, coalesce(a.occurred_at, a."timestamp"))
       -- Whoever has reviewed its incident, or that of a later one, has dealt with the call: the phone may lie in a pocket again.
@@ -222,7 +223,7 @@ begin
         where later.officer_id = a.officer_id and later.type = 'EMERGENCY' and later."timestamp" >= a."timestamp"
           and e.metadata @> '{"reviewed": true}'
       )
-  ) last_call (called_at)
+  ) last_call (called_at, called_from)
   cross join lateral greatest(app.last_heard(g), called_at) heard_at
   cross join lateral app.shift_clock(s.id, heard_at) heard (clock)
   -- Whoever was found safe with an empty phone, and has not called since, is looked after anew some hours later.

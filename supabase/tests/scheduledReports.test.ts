@@ -475,6 +475,26 @@ describe('The delivery', () => {
     await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [id, [HILLCREST, site]])
     await deliverScheduledReport(await readSchedule(id), null, Date.now() + 7 * 86_400_000)
     expect((await readMails())[0]?.text).toContain('Gate Lodge: Shifts 1, Hours 1')
+    // The contract began some days before somebody set up the client's report.
+    await backend.sql('update shift_reports set first_date = current_date - 2 where site_id = $1', [site])
+    for (const [days, shifts] of [
+      [3, 1],
+      [10, 0],
+    ]) {
+      await backend.sql('update sites set created_at = now() - make_interval(days => $2) where id = $1', [site, days])
+      const first = await addSchedule({ frequency: 'daily', site_ids: [site] })
+      await deliverScheduledReport(await readSchedule(first), null, Date.now())
+      expect((await readLog(first)).metrics_snapshot).toMatchObject({ shifts })
+    }
+    const monday = await addSchedule({ frequency: 'daily', site_ids: [site] })
+    const day = (hour: string) => `2018-03-05 ${hour} ${LOS_ANGELES}`
+    await backend.sql('update scheduled_reports set created_at = $2 where id = $1', [monday, day('09:00')])
+    await backend.sql("update shift_reports set first_date = '2018-03-04', created_at = $2 where site_id = $1", [
+      site,
+      day('07:03'),
+    ])
+    await deliverScheduledReport(await readSchedule(monday), null, Date.parse('2018-03-06T15:00Z'))
+    expect((await readLog(monday)).metrics_snapshot).toMatchObject({ shifts: 1 })
     await backend.sql('delete from sites where id = $1', [site])
   })
 

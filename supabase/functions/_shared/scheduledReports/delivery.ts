@@ -11,15 +11,17 @@ import { composeForReaders } from './readers.ts'
 import { buildReportMail } from './reportMail.ts'
 import { ALL_SITES, createReportSource, findToldSite, type ScheduleRow } from './source.ts'
 
+const DAY_MS = 86_400_000
 /** A failing mail service gets so long to recover. */
-const MAX_TRYING_MS = 86_400_000
+const MAX_TRYING_MS = DAY_MS
 const RETRY_PAUSE_MS = 1_800_000
 /** So long a phone without a network may keep records of the last shifts, and a client of a slip may be back. */
-const LAST_NEWS_MS = 31 * 86_400_000
+const LAST_NEWS_MS = 31 * DAY_MS
+/** Agencies set up a client's reports some days after the first shifts there. */
+const NEW_SITE_MS = 7 * DAY_MS
 /** Whoever pays by these mails would pay twice. */
 const ON_REQUEST = 'This report was sent on request; the regular ones may tell the same again.'
 const ON_REQUEST_PAYROLL = 'What was corrected or approved since the last regular one is in the next of them.'
-/** Agencies set up their reports some days after the first shifts. */
 const FIRST = 'The regular reports begin with this one; they tell of no earlier days.'
 const BROKEN_OFF = 'The delivery broke off. Some recipients may have the report.'
 
@@ -44,10 +46,10 @@ export async function deliverScheduledReport(
   const isByTimer = userId === null
   const schedule = isByTimer ? stored : { ...stored, ...findToldBefore(stored, due) }
   const told = schedule.told_day && schedule.told_at ? { day: schedule.told_day, at: schedule.told_at } : null
-  const createdAt = Date.parse(schedule.created_at)
+  const firstDay = await findFirstDay(schedule)
   const requested = findRequestedStart(schedule.frequency, schedule.day_of_week, timeZone, due)
   const isFirstAgain = schedule.told_before?.told_day === null
-  const since = isByTimer ? createdAt : isFirstAgain ? Math.min(createdAt, requested) : requested
+  const since = isByTimer ? firstDay : isFirstAgain ? Math.min(firstDay, requested) : requested
   const period = findReportPeriod(schedule.frequency, timeZone, due, told, since)
   // After the last shifts it goes out only with news.
   if (isByTimer && schedule.last_of) {
@@ -90,6 +92,24 @@ export async function deliverScheduledReport(
   await record(logId, schedule, period, content, delivery)
   await plan(schedule, period, delivery, isByTimer)
   return delivery
+}
+
+/**
+ * Whoever sets it up in the morning wants to know of the last night, and of new buildings all since the first. Earlier days of
+ * others, other reports may have told. Hours would be paid twice.
+ */
+async function findFirstDay({ created_at, report_type, site_ids }: ScheduleRow): Promise<number> {
+  const made = Date.parse(created_at)
+  if (report_type === 'payroll_report') return made
+  const lastNight = made - DAY_MS / 2
+  const sites = unwrap(
+    await createServiceClient()
+      .from('sites')
+      .select('created_at')
+      .in('id', site_ids ?? []),
+  )
+  const first = Math.min(lastNight, ...sites.map((site) => Date.parse(site.created_at)))
+  return first > made - NEW_SITE_MS ? first : lastNight
 }
 
 /**
