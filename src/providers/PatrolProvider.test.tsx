@@ -472,6 +472,7 @@ it('follows what administrators change at the site, and keeps the scans that wai
   app.rerender()
   await waitFor(() => expect(app.result.current.patrol.activeSite?.instructions).toBe('Mind the dog'))
   expect(app.toasts()).toContain('Orders Changed')
+  expect(app.readToast('Orders Changed')).toContain('has changed the orders and checkpoints for')
   const { checkpoints = [] } = app.result.current.patrol.activeSite ?? {}
   expect(checkpoints).toHaveLength(site.checkpoints.length + 1)
   expect(checkpoints.find(({ id }) => id === gate)).toMatchObject({ lastScanned: scannedAt })

@@ -67,8 +67,10 @@ export async function followSite(store: PatrolStore, siteId: string): Promise<vo
 
 /** Whoever has read them at the start does not look for new ones. */
 function followOrders(store: PatrolStore, site: Site, known: Site): Site {
-  if (site.instructions !== known.instructions) {
-    const message = `Your agency has changed the orders for ${site.name}.`
+  const list = ({ checkpoints }: Site) => JSON.stringify(checkpoints.map(({ id }) => id).sort())
+  const news = [site.instructions !== known.instructions && 'orders', list(site) !== list(known) && 'checkpoints']
+  if (news.some(Boolean)) {
+    const message = `Your agency has changed the ${news.filter(Boolean).join(' and ')} for ${site.name}.`
     // The phone may be in a pocket; the next watch has its own briefing.
     store.surroundings.toast.addToast({ type: 'info', title: 'Orders Changed', message, duration: 12 * HOUR_MS })
   }
