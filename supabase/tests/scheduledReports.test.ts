@@ -414,7 +414,7 @@ describe('The delivery', () => {
     expect(text).not.toContain('Former Officer')
   })
 
-  it('goes on at each site where it stopped, also where it was away by a slip or all were chosen, and of a new one tells no days before', async () => {
+  it('goes on at each site where it stopped, also where it was away by a slip or all were chosen, and of a new one tells no more than the last night', async () => {
     const guard = await findPerson('otherOfficer')
     const sites: string[] = []
     for (const name of ['Gate', 'Mill', 'Elm Court']) {
@@ -426,7 +426,7 @@ describe('The delivery', () => {
       await backend.sql(
         `insert into shift_reports (guard_id, organization_id, site_id, site_name, status, date, shift_start_time, shift_end_time, created_at)
          select $1, $2, $3, $4, 'COMPLETED', start::date, start, start + interval '1 hour',
-           start + case when $4 = 'Gate' and start::date = '2018-03-04' then interval '22 hours' else interval '1 hour' end
+           start + case when ($4, start::date) in (('Gate', '2018-03-04'), ('Elm Court', '2018-03-02')) then interval '22 hours' else interval '1 hour' end
          from generate_series(timestamptz '2018-03-01T17:00Z', '2018-03-06', '1 day') day
          cross join lateral (select day + make_interval(hours => $5)) shift (start)`,
         [guard.id, organizationId, site.id, name, sites.length],
@@ -454,7 +454,7 @@ describe('The delivery', () => {
     expect(told).toEqual([
       ['Gate 1', 'Mill 1'],
       ['Gate 2'],
-      ['Mill 2', 'Gate 3', 'Mill 3', 'Elm Court 3'],
+      ['Mill 2', 'Elm Court 2', 'Gate 3', 'Mill 3', 'Elm Court 3'],
       ['Mill 4', 'Elm Court 4'],
       ['Gate 4', 'Gate 5', 'Elm Court 5'],
     ])

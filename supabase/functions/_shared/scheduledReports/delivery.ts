@@ -6,12 +6,11 @@ import type { ServiceUser } from '../dailyLimits.ts'
 import { MAX_RECIPIENTS, type Mail, sendMail, sendPatiently } from '../mail.ts'
 import { chooseTimeZone } from '../reportClock.ts'
 import type { ReportContent } from './content.ts'
-import { findReportPeriod, findRequestedStart, type ReportPeriod } from './period.ts'
+import { DAY_MS, findReportPeriod, findRequestedStart, type ReportPeriod } from './period.ts'
 import { composeForReaders } from './readers.ts'
 import { buildReportMail } from './reportMail.ts'
 import { ALL_SITES, createReportSource, findToldSite, type ScheduleRow } from './source.ts'
 
-const DAY_MS = 86_400_000
 /** A failing mail service gets so long to recover. */
 const MAX_TRYING_MS = DAY_MS
 const RETRY_PAUSE_MS = 1_800_000

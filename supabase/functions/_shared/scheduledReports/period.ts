@@ -1,6 +1,6 @@
 import type { ReportFrequency } from '../../../../src/types/scheduledReport.ts'
 
-const DAY_MS = 86_400_000
+export const DAY_MS = 86_400_000
 /** So long after midnight a shift belongs to the night of which a daily mail tells: later ones are the next day's. */
 const NIGHT_MS = DAY_MS / 6
 
