@@ -160,6 +160,7 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
           siteName={site.name}
           siteAddress={site.address}
           clientName={site.clientName}
+          timezone={site.timezone}
           locationPings={selfGuard.path}
           siteLocation={siteLocation}
           geofenceRadius={site.geofenceRadius}

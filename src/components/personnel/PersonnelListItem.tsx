@@ -26,12 +26,14 @@ interface PersonnelListItemProps {
   displayStatus: PersonnelDisplayStatus
   cardStatus: PersonnelCardStatus
   isOnline: boolean
+  isSelf: boolean
   /** The card may keep an old one of the two, for they are not compared. */
   onSelect: (userId: string) => void
   onDelete: (userId: string) => void
 }
 
-function PlainListItem({ user, displayStatus, cardStatus, isOnline, onSelect, onDelete }: PersonnelListItemProps) {
+function PlainListItem(props: PersonnelListItemProps) {
+  const { user, displayStatus, cardStatus, isOnline, isSelf, onSelect, onDelete } = props
   const { isLive, siteName, label, tone } = displayStatus
   // Administrators need none unless they go on patrol themselves.
   const mayLackLicence = user.role === UserRole.ADMIN && !user.guardCard
@@ -103,7 +105,11 @@ function PlainListItem({ user, displayStatus, cardStatus, isOnline, onSelect, on
           vibrateTab()
           onDelete(user.id)
         }}
-        className="max-lg:absolute! max-lg:top-1.5 max-lg:right-1.5 hover:text-destructive! focus-visible:opacity-100 md:pointer-fine:not-group-hover:not-focus-visible:opacity-0"
+        className={classNames(
+          'max-lg:absolute! max-lg:top-1.5 max-lg:right-1.5 hover:text-destructive! focus-visible:opacity-100 md:pointer-fine:not-group-hover:not-focus-visible:opacity-0',
+          // Nobody can remove themselves.
+          isSelf && 'invisible!',
+        )}
       />
     </li>
   )

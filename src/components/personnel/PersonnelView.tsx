@@ -172,6 +172,7 @@ function PeopleList({ view }: { view: ReturnType<typeof usePersonnelView> }) {
                 displayStatus={getPersonnelDisplayStatus(user, duty)}
                 cardStatus={getPersonnelCardStatus(user.guardCard)}
                 isOnline={duty !== undefined}
+                isSelf={user.id === view.currentUserId}
                 onSelect={view.open}
                 onDelete={view.askRemoval}
               />

@@ -18,7 +18,7 @@ export interface PersonnelViewProps {
   initialSelectedUserId?: string
 }
 
-export function usePersonnelView({ initialSelectedUserId }: PersonnelViewProps) {
+export function usePersonnelView({ currentUserId, initialSelectedUserId }: PersonnelViewProps) {
   const { users, updateUser } = useData()
   const reviewReaders = useFormerReaders()
   const list = usePersonnelList(users)
@@ -42,6 +42,7 @@ export function usePersonnelView({ initialSelectedUserId }: PersonnelViewProps) 
   const [removedId, setRemovedId] = useState<string | null>(null)
 
   return {
+    currentUserId,
     list,
     sync,
     isWaiting: mayWait && (invitations.isUnknown || sync.dutyStatus === 'loading'),

@@ -22,7 +22,7 @@ export async function reportOffSiteEnd(
   organizationId: string | undefined,
   statedEnd: number | null,
 ): Promise<void> {
-  const { guard, shiftId, siteId, siteName, siteLocation, geofenceRadius } = shift
+  const { guard, shiftId, siteId, siteName, siteLocation, geofenceRadius, timezone } = shift
   if (endLocation.status !== 'off_site' || reportedShiftIds.has(shiftId)) return
   reportedShiftIds.add(shiftId)
   const { distance: distanceMeters } = endLocation
@@ -30,7 +30,8 @@ export async function reportOffSiteEnd(
   logger.warn(`Guard ending shift ${distance} from site`, { guardId: guard.id, siteId, distanceMeters })
   const guardLocation = guard.currentLocation && { lat: guard.currentLocation.lat, lng: guard.currentLocation.lng }
   // Most of them have forgotten to end it, and are at home.
-  const stated = statedEnd === null ? '' : ` They say that the watch ended ${formatReportDateTime(statedEnd)}.`
+  const said = statedEnd !== null && formatReportDateTime(statedEnd, undefined, timezone)
+  const stated = said ? ` They say that the watch ended ${said}.` : ''
   const type = AdminAlertType.SHIFT_ENDED_OFF_SITE
   void raiseAlertSurely({
     id: await createStableId(type, shiftId),

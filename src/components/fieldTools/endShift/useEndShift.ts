@@ -73,6 +73,8 @@ export interface OpenEndShiftSheetProps {
   siteName: string
   siteAddress?: string
   clientName?: string
+  /** The site's. */
+  timezone?: string
   /** The path as far as the device knows it. */
   locationPings?: GeoPoint[]
   /** Who may receive the handoff notes alone. */
