@@ -81,11 +81,13 @@ export function useIncidentLog(user: User, sites: ListedSite[], linkedId: string
   )
 
   function toIncident(row: LiveEntry, known: IncidentRecord | undefined): IncidentRecord {
+    const site = sites.find(({ id }) => id === row.site_id)
     const origin = {
       guardId: row.user_id,
       guardName: known?.guardName ?? users.find(({ id }) => id === row.user_id)?.name,
       siteId: row.site_id,
-      siteName: known?.siteName ?? sites.find(({ id }) => id === row.site_id)?.name,
+      siteName: known?.siteName ?? site?.name,
+      siteAddress: known?.siteAddress ?? site?.address,
     }
     return { ...toIncidentRecord(row, origin), copyIds: known?.copyIds }
   }
