@@ -97,18 +97,16 @@ export async function deliverScheduledReport(
  * Whoever sets it up in the morning wants to know of the last night, and of new buildings all since the first. Earlier days of
  * others, other reports may have told. Hours would be paid twice.
  */
-async function findFirstDay({ created_at, report_type, site_ids }: ScheduleRow): Promise<number> {
+async function findFirstDay({ organization_id, created_at, report_type, site_ids }: ScheduleRow): Promise<number> {
   const made = Date.parse(created_at)
   if (report_type === 'payroll_report') return made
   const lastNight = made - DAY_MS / 2
-  const sites = unwrap(
-    await createServiceClient()
-      .from('sites')
-      .select('created_at')
-      .in('id', site_ids ?? []),
-  )
-  const first = Math.min(lastNight, ...sites.map((site) => Date.parse(site.created_at)))
-  return first > made - NEW_SITE_MS ? first : lastNight
+  const oldest = new Date(made - NEW_SITE_MS).toISOString()
+  const sites = createServiceClient().from('sites').select('id, created_at').eq('organization_id', organization_id)
+  // Without an answer it begins with the last night.
+  const { data } = await sites.gt('created_at', oldest)
+  const begins = (data ?? []).flatMap((site) => (site_ids?.includes(site.id) ? [Date.parse(site.created_at)] : []))
+  return begins.length === site_ids?.length ? Math.min(lastNight, ...begins) : lastNight
 }
 
 /**
