@@ -11,7 +11,8 @@ const logger = createLogger('SimpleLiveOps')
 const RECENT_EVENTS = 10
 const MAX_CHAT_MESSAGES = 500
 
-export const CHAT_ENTRY_TYPES: LogEntryType[] = [LogEntryType.CHAT, LogEntryType.IMAGE]
+/** What the officer types to the assistant is an observation. */
+export const CHAT_ENTRY_TYPES: LogEntryType[] = [LogEntryType.CHAT, LogEntryType.OBSERVATION, LogEntryType.IMAGE]
 
 /** A line of an officer's conversation as it is stored. */
 export interface OfficerChatRow {
