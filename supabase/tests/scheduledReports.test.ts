@@ -476,13 +476,15 @@ describe('The delivery', () => {
     await deliverScheduledReport(await readSchedule(id), null, Date.now() + 7 * 86_400_000)
     expect((await readMails())[0]?.text).toContain('Gate Lodge: Shifts 1, Hours 1')
     // The contract began some days before somebody set up the client's report.
+    const old = await addSite(organizationId, 'Keep')
+    await backend.sql("update sites set created_at = '2017-01-01' where id = $1", [old])
     await backend.sql('update shift_reports set first_date = current_date - 2 where site_id = $1', [site])
     for (const [days, shifts] of [
       [3, 1],
       [10, 0],
     ]) {
       await backend.sql('update sites set created_at = now() - make_interval(days => $2) where id = $1', [site, days])
-      const first = await addSchedule({ frequency: 'daily', site_ids: [site] })
+      const first = await addSchedule({ frequency: 'daily', site_ids: [old, site] })
       await deliverScheduledReport(await readSchedule(first), null, Date.now())
       expect((await readLog(first)).metrics_snapshot).toMatchObject({ shifts })
     }
@@ -495,7 +497,7 @@ describe('The delivery', () => {
     ])
     await deliverScheduledReport(await readSchedule(monday), null, Date.parse('2018-03-06T15:00Z'))
     expect((await readLog(monday)).metrics_snapshot).toMatchObject({ shifts: 1 })
-    await backend.sql('delete from sites where id = $1', [site])
+    await backend.sql('delete from sites where id in ($1, $2)', [site, old])
   })
 
   it('corrects what it has told of a site, also from before it had all sites', () => {

@@ -94,8 +94,8 @@ export async function deliverScheduledReport(
 }
 
 /**
- * Whoever sets it up in the morning wants to know of the last night, and of new buildings all since the first. Earlier days of
- * others, other reports may have told. Hours would be paid twice.
+ * Whoever sets it up in the morning wants to know of the last night, and where a building is new, all since its first. Earlier
+ * days of others, other reports may have told. Hours would be paid twice.
  */
 async function findFirstDay({ organization_id, created_at, report_type, site_ids }: ScheduleRow): Promise<number> {
   const made = Date.parse(created_at)
@@ -106,7 +106,7 @@ async function findFirstDay({ organization_id, created_at, report_type, site_ids
   // Without an answer it begins with the last night.
   const { data } = await sites.gt('created_at', oldest)
   const begins = (data ?? []).flatMap((site) => (site_ids?.includes(site.id) ? [Date.parse(site.created_at)] : []))
-  return begins.length === site_ids?.length ? Math.min(lastNight, ...begins) : lastNight
+  return Math.min(lastNight, ...begins)
 }
 
 /**
