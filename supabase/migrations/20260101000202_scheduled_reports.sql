@@ -160,16 +160,21 @@ create trigger keep_columns before update on public.scheduled_reports
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row when (new.last_of is null) execute function app.limit_schedules();
--- A building that is new itself is told from its first night, also where it is chosen late, or was out of the first mail by a
--- slip. A payroll knows which hours nobody has told.
+-- A building that joins a report brings along the night before the last mail: it may be the reason. One that is new itself is
+-- told from its first night, also where it was out of the first mail by a slip. A payroll knows which hours nobody has told.
 create function app.note_new_sites() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
   new.told_sites := coalesce((
-    select jsonb_object_agg(s.id, jsonb_build_object('since', night, 'day', night - 1, 'at', s.created_at))
-    from public.sites s cross join lateral (select (s.created_at at time zone new.timezone)::date) first (night)
-    where s.id = any (new.site_ids) and s.created_at > now() - interval '62 days'
+    select jsonb_object_agg(s.id, jsonb_build_object('since', night, 'day', night - 1, 'at', begin))
+    from public.sites s
+    cross join lateral (select case
+      when s.created_at > now() - interval '62 days' then s.created_at
+      else new.told_at - interval '12 hours'
+    end) first (begin)
+    cross join lateral (select (begin at time zone new.timezone)::date) at_site (night)
+    where s.id = any (new.site_ids)
   ), '{}') || new.told_sites;
   return new;
 end

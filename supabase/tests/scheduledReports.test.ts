@@ -426,7 +426,7 @@ describe('The delivery', () => {
       await backend.sql(
         `insert into shift_reports (guard_id, organization_id, site_id, site_name, status, date, shift_start_time, shift_end_time, created_at)
          select $1, $2, $3, $4, 'COMPLETED', start::date, start, start + interval '1 hour',
-           start + case when ($4, start::date) in (('Gate', '2018-03-04'), ('Elm Court', '2018-03-02')) then interval '22 hours' else interval '1 hour' end
+           start + case when $4 = 'Gate' and start::date = '2018-03-04' then interval '22 hours' else interval '1 hour' end
          from generate_series(timestamptz '2018-03-01T17:00Z', '2018-03-06', '1 day') day
          cross join lateral (select day + make_interval(hours => $5)) shift (start)`,
         [guard.id, organizationId, site.id, name, sites.length],

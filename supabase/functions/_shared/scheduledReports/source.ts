@@ -11,7 +11,7 @@ import { Refusal } from '../answers.ts'
 import { unwrap } from '../clients.ts'
 import { chooseTimeZone } from '../reportClock.ts'
 import { type CorrectedRow, readTimes } from '../shiftRecord.ts'
-import { DAY_MS, type ReportPeriod, type Told } from './period.ts'
+import type { ReportPeriod, Told } from './period.ts'
 import { round } from './words.ts'
 
 const HOUR_MS = 3_600_000
@@ -147,11 +147,8 @@ export function createReportSource(
   const isNewAt = (siteId: string | null, row: Pick<ReportRow, 'first_date' | 'created_at'>) => {
     const own = findTold(siteId)
     if (own) return row.first_date > own.day || Date.parse(row.created_at) >= Date.parse(own.at)
-    // Of a building that joins after a mail, whoever reads it now wants to know of the night that ended since.
-    const isOfNight =
-      told &&
-      Date.parse(row.first_date) >= Date.parse(told.day) - DAY_MS &&
-      Date.parse(row.created_at) >= Date.parse(told.at)
+    // An evening's mail has told its own day, but not the night after it.
+    const isOfNight = told && row.first_date >= told.day && Date.parse(row.created_at) >= Date.parse(told.at)
     return row.first_date >= days[0] || isOfNight === true
   }
   const toldIds = siteIds?.length ? siteIds : Object.keys(schedule.told_sites)
