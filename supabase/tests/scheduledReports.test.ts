@@ -461,7 +461,7 @@ describe('The delivery', () => {
     await backend.sql('delete from sites where id = any ($1)', [sites])
   })
 
-  it('tells of a new building from its first night, also where it was out of the first mail by a slip', async () => {
+  it('tells of a new building from its first night, also where it was out of the first mail by a slip, and at first of the last week', async () => {
     const id = await addSchedule({ site_ids: [HILLCREST] })
     await deliverScheduledReport(await readSchedule(id), null, Date.now())
     const site = await addSite(organizationId, 'Gate Lodge')
@@ -475,29 +475,20 @@ describe('The delivery', () => {
     await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [id, [HILLCREST, site]])
     await deliverScheduledReport(await readSchedule(id), null, Date.now() + 7 * 86_400_000)
     expect((await readMails())[0]?.text).toContain('Gate Lodge: Shifts 1, Hours 1')
-    // The contract began some days before somebody set up the client's report.
-    const old = await addSite(organizationId, 'Keep')
-    await backend.sql("update sites set created_at = '2017-01-01' where id = $1", [old])
-    await backend.sql('update shift_reports set first_date = current_date - 2 where site_id = $1', [site])
+    // Its own report is set up some days after what has happened there.
     for (const [days, shifts] of [
-      [3, 1],
-      [10, 0],
+      [6, 1],
+      [9, 0],
     ]) {
-      await backend.sql('update sites set created_at = now() - make_interval(days => $2) where id = $1', [site, days])
-      const first = await addSchedule({ frequency: 'daily', site_ids: [old, site] })
+      await backend.sql('update shift_reports set first_date = current_date - $2::integer where site_id = $1', [
+        site,
+        days,
+      ])
+      const first = await addSchedule({ frequency: 'daily', site_ids: [site] })
       await deliverScheduledReport(await readSchedule(first), null, Date.now())
       expect((await readLog(first)).metrics_snapshot).toMatchObject({ shifts })
     }
-    const monday = await addSchedule({ frequency: 'daily', site_ids: [site] })
-    const day = (hour: string) => `2018-03-05 ${hour} ${LOS_ANGELES}`
-    await backend.sql('update scheduled_reports set created_at = $2 where id = $1', [monday, day('09:00')])
-    await backend.sql("update shift_reports set first_date = '2018-03-04', created_at = $2 where site_id = $1", [
-      site,
-      day('07:03'),
-    ])
-    await deliverScheduledReport(await readSchedule(monday), null, Date.parse('2018-03-06T15:00Z'))
-    expect((await readLog(monday)).metrics_snapshot).toMatchObject({ shifts: 1 })
-    await backend.sql('delete from sites where id in ($1, $2)', [site, old])
+    await backend.sql('delete from sites where id = $1', [site])
   })
 
   it('corrects what it has told of a site, also from before it had all sites', () => {
@@ -746,7 +737,7 @@ describe('The delivery', () => {
       const start = Date.now() - 48 * HOUR_MS
       const toHours = (hours: number) => new Date(start + hours * HOUR_MS)
       // The first is from before all mails.
-      for (const offset of [-96, 0, 12]) {
+      for (const offset of [-240, 0, 12]) {
         await backend.sql(
           `insert into shift_reports (
              guard_id, organization_id, site_id, status, date, shift_start_time, shift_end_time, created_at, compliance_score

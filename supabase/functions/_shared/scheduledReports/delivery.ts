@@ -16,8 +16,8 @@ const MAX_TRYING_MS = DAY_MS
 const RETRY_PAUSE_MS = 1_800_000
 /** So long a phone without a network may keep records of the last shifts, and a client of a slip may be back. */
 const LAST_NEWS_MS = 31 * DAY_MS
-/** Agencies set up a client's reports some days after the first shifts there. */
-const NEW_SITE_MS = 7 * DAY_MS
+/** Agencies set up a client's reports some days after the first shifts there, often because of what has happened. */
+const FIRST_NEWS_MS = 7 * DAY_MS
 /** Whoever pays by these mails would pay twice. */
 const ON_REQUEST = 'This report was sent on request; the regular ones may tell the same again.'
 const ON_REQUEST_PAYROLL = 'What was corrected or approved since the last regular one is in the next of them.'
@@ -45,7 +45,8 @@ export async function deliverScheduledReport(
   const isByTimer = userId === null
   const schedule = isByTimer ? stored : { ...stored, ...findToldBefore(stored, due) }
   const told = schedule.told_day && schedule.told_at ? { day: schedule.told_day, at: schedule.told_at } : null
-  const firstDay = await findFirstDay(schedule)
+  // Hours of earlier days would be paid twice.
+  const firstDay = Date.parse(schedule.created_at) - (schedule.report_type === 'payroll_report' ? 0 : FIRST_NEWS_MS)
   const requested = findRequestedStart(schedule.frequency, schedule.day_of_week, timeZone, due)
   const isFirstAgain = schedule.told_before?.told_day === null
   const since = isByTimer ? firstDay : isFirstAgain ? Math.min(firstDay, requested) : requested
@@ -91,22 +92,6 @@ export async function deliverScheduledReport(
   await record(logId, schedule, period, content, delivery)
   await plan(schedule, period, delivery, isByTimer)
   return delivery
-}
-
-/**
- * Whoever sets it up in the morning wants to know of the last night, and where a building is new, all since its first. Earlier
- * days of others, other reports may have told. Hours would be paid twice.
- */
-async function findFirstDay({ organization_id, created_at, report_type, site_ids }: ScheduleRow): Promise<number> {
-  const made = Date.parse(created_at)
-  if (report_type === 'payroll_report') return made
-  const lastNight = made - DAY_MS / 2
-  const oldest = new Date(made - NEW_SITE_MS).toISOString()
-  const sites = createServiceClient().from('sites').select('id, created_at').eq('organization_id', organization_id)
-  // Without an answer it begins with the last night.
-  const { data } = await sites.gt('created_at', oldest)
-  const begins = (data ?? []).flatMap((site) => (site_ids?.includes(site.id) ? [Date.parse(site.created_at)] : []))
-  return Math.min(lastNight, ...begins)
 }
 
 /**
