@@ -318,9 +318,9 @@ function AlertCard({ alert, isMailed, waitingCount = 0, onNext, onClose, onFound
           </Button>
         )}
         {onFound && (
-          <div className="mt-2 flex shrink-0 gap-2 @3xl:mt-0">
+          <div className="mt-2 flex shrink-0 flex-wrap gap-2 @3xl:mt-0">
             <Button size="sm" onClick={onFound}>
-              Officer is safe
+              {readSender(alert)} is safe
             </Button>
             <CallOfficer alert={alert} size="sm" />
           </div>

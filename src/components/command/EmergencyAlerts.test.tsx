@@ -256,7 +256,7 @@ it('hides neither a silent phone behind incidents nor a new incident behind othe
   await receive(alert('5', 'GUARD_UNRESPONSIVE', 'Ben at Mill: phone silent', { officer_id: 'ben', metadata }))
   expect(screen.getByRole('link', { name: 'Call officer' }).getAttribute('href')).toBe('tel:555')
   await press(screen.getByRole('button', { name: 'View details' }))
-  await press(screen.getByRole('button', { name: 'Officer is safe' }))
+  await press(screen.getByRole('button', { name: 'Ben is safe' }))
   const dialog = within(screen.getByRole('dialog', { name: 'Is Ben safe?' }))
   await follow(() => fireEvent.click(dialog.getByRole('button', { name: 'Confirm' })))
   expect(read()[0]).toMatchObject({ id: '5', status: 'acknowledged' })
