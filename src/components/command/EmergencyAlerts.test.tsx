@@ -273,7 +273,7 @@ it('tells that a colleague has found an officer, but not of one whose phone is s
     open()
     store(...later, { ...silence, read: true, status: 'acknowledged', answer })
     await follow(() => window.dispatchEvent(new Event('tq_alert_update')))
-    const { length } = screen.queryAllByText('Ann is safe')
+    const { length } = screen.queryAllByText('Ann is safe', { ignore: 'button, button *' })
     cleanup()
     return length
   }
