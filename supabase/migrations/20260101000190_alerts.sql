@@ -70,7 +70,8 @@ begin
   select md5(concat(new.type, s.id, date_bin('30 minutes', now(), timestamptz 'epoch')))::uuid,
     s.id, new.organization_id, 'ALERT', new.details, jsonb_strip_nulls(jsonb_build_object(
       'siteName', new.metadata -> 'siteName',
-      'recordedAt', case new.type when 'MISSED_SCAN' then round(extract(epoch from new.occurred_at) * 1000) end
+      'recordedAt', case when new.type in ('MISSED_SCAN', 'GUARD_HEARD_AGAIN')
+        then round(extract(epoch from new.occurred_at) * 1000) end
     ))
   from public.shifts s where s.user_id = new.officer_id and s.organization_id = new.organization_id
   order by s.start_time desc limit 1

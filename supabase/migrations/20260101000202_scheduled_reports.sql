@@ -451,31 +451,30 @@ begin
       update public.scheduled_reports r set last_of = null, former_client = null where r.id = report.id;
     end if;
   end loop;
-  -- It was a slip where the site is new, or the last whole shift was for the client who is back: those that run are, too.
-  update public.shifts s set client_id = new.client_id, client_name = new.client_name
-  where s.site_id = new.id and s.status <> 'COMPLETED' and (new.created_at > now() - interval '7 days' or (
-    select coalesce(last.client_id = new.client_id, last.client_name = new.client_name) from public.shifts last
-    where last.site_id = new.id and last.status = 'COMPLETED'
-    order by last.start_time desc limit 1
-  ));
-  -- A new site that nobody else has had was given the wrong client from the start: its whole shifts are for the right one. What
-  -- a mail has told was meant for its reader; the site has gone on to the next event.
-  if new.created_at > now() - interval '2 days' and not exists (
-    select from public.shifts s
-    where s.site_id = new.id and s.status = 'COMPLETED'
-      and (s.client_name is distinct from old.client_name or s.start_time < new.created_at)
-  ) and not exists (
-    select from public.scheduled_reports r join public.shift_reports told on told.site_id = new.id
-    where r.organization_id = new.organization_id
-      and (r.told_sites #>> array[new.id::text, 'at'])::timestamptz > told.created_at
-  ) then
-    update public.shifts s set client_id = new.client_id, client_name = new.client_name
-    where s.site_id = new.id and s.status = 'COMPLETED';
-    update public.shift_reports r set client_name = new.client_name where r.site_id = new.id;
-  end if;
   return null;
 end
 $$;
+-- A client may have been entered by mistake, which only people know: then the last shifts there were for the present one.
+create function public.correct_shift_clients(p_site_id uuid, p_mistaken text) returns void
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  site public.sites;
+  ids uuid[];
+begin
+  select * into site from public.sites s where s.id = p_site_id and s.organization_id = app.admin_org();
+  ids := array(
+    select s.id from public.shifts s
+    where s.site_id = site.id and s.client_name = p_mistaken and s.start_time > coalesce((
+      select max(other.start_time) from public.shifts other
+      where other.site_id = site.id and other.client_name is distinct from p_mistaken
+    ), '-infinity')
+  );
+  update public.shifts s set client_id = site.client_id, client_name = site.client_name where s.id = any (ids);
+  update public.shift_reports r set client_name = site.client_name where r.shift_id = any (ids);
+end
+$$;
+revoke execute on function public.correct_shift_clients from public, anon;
 -- Whoever tidies up a stopped report takes nothing from the former client; one that is still running ends as a whole.
 create function app.part_from_copies() returns trigger
 language plpgsql security definer set search_path = ''

@@ -90,19 +90,27 @@ begin
     and (s.sign_out_at is null) = (signed_in.ends_at < now() + notice and not app.is_expected(s.user_id));
 
   -- Only where a session policy was saved: the defaults would sign every officer out daily. Never on patrol.
-  update public.user_sessions s
-  set is_active = false, force_logout_at = now(), force_logout_reason = 'Session timeout'
-  from public.organizations o
-  where o.id = s.organization_id
-    and jsonb_typeof(o.session_settings) = 'object'
-    and s.is_active
-    and (
-      -- A device in use tells so every 5 minutes only.
-      s.last_active_at < now() - make_interval(mins =>
-        5 + app.number_setting(o.session_settings, 'idle_timeout_minutes', 60, 5, 1440))
-      or s.sign_out_at <= now()
-    )
-    and not app.is_expected(s.user_id);
+  with ended as (
+    update public.user_sessions s
+    set is_active = false, force_logout_at = now(), force_logout_reason = 'Session timeout'
+    from public.organizations o
+    where o.id = s.organization_id
+      and jsonb_typeof(o.session_settings) = 'object'
+      and s.is_active
+      and (
+        -- A device in use tells so every 5 minutes only.
+        s.last_active_at < now() - make_interval(mins =>
+          5 + app.number_setting(o.session_settings, 'idle_timeout_minutes', 60, 5, 1440))
+        or s.sign_out_at <= now()
+      )
+      and not app.is_expected(s.user_id)
+    returning s.*
+  )
+  insert into public.audit_logs (
+    organization_id, actor_id, actor_email, actor_role, action, resource_type, resource_id
+  )
+  select s.organization_id, p.id, p.email, p.role, 'session_timeout', 'session', s.id
+  from ended s join public.profiles p on p.id = s.user_id;
   get diagnostics sessions = row_count;
 
   -- A sign-in whose app says nothing of itself, or has told that it is over, lives no longer for that.

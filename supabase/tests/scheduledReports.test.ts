@@ -1124,66 +1124,26 @@ describe('A site that gets a new client', () => {
     return Object.fromEntries([...byReader].map(([to, own]) => [to, own.map(({ text }) => text).join('\n')]))
   }
 
-  const [MERRITT, BAYLINE] = ['Merritt Property Group', 'Bayline Logistics']
-  it.each<[string, string[], string, string, string, number?]>([
-    ['the site is new', ['A Slip', 'A Slip'], 'ACTIVE', BAYLINE, BAYLINE, 1],
-    ['a third one comes', [MERRITT, 'A Slip'], 'ACTIVE', BAYLINE, 'A Slip'],
-    ['they take turns', [BAYLINE, MERRITT, MERRITT], 'ACTIVE', BAYLINE, MERRITT],
-    ['it has ended when the former one is back', [MERRITT, 'A Slip'], 'COMPLETED', MERRITT, 'A Slip'],
-    ['it still runs when the former one is back', [MERRITT, 'A Slip'], 'ACTIVE', MERRITT, MERRITT],
-  ])('leaves the last shift to whom it belongs where %s', async (_, clients, status, next, expected, age = 30) => {
-    await backend.sql(`update sites set created_at = now() - $1 * interval '1 day'`, [age])
-    const ids: unknown[] = []
-    for (const client of clients) {
-      await backend.sql("update shifts set status = 'COMPLETED' where id = any ($1)", [ids])
-      await giveSiteTo(client)
-      const { id } = await readRow(
-        `insert into shifts (user_id, organization_id, site_id, status, start_time) values ($1, $2, $3, $4, now())
-         returning id`,
-        [SAMUEL, organizationId, FOUNDRY_SQUARE, status],
-      )
-      ids.push(id)
-    }
-    await giveSiteTo(next)
-    const shifts = await backend.sql('delete from shifts where id = any ($1) returning id, client_name', [ids])
-    expect(shifts).toContainEqual({ id: ids.at(-1), client_name: expected })
-  })
-
-  it('had the wrong one since it was added: what happened there is told to the right one', async () => {
+  it.each([
+    ['since the site was added', ['A Slip', 'A Slip'], ['Mill', 'Mill']],
+    ['for a night', ['A Slip', 'Elm', 'A Slip', 'A Slip'], ['A Slip', 'Elm', 'Mill', 'Mill']],
+  ])('was entered for the wrong one %s: its last shifts go to the right one', async (_, clients, expected) => {
     const site = await addSite(organizationId, 'Fish Market')
     const giveTo = (client_name: string) => admin.from('sites').update({ client_name }).eq('id', site).throwOnError()
-    await giveTo(MERRITT)
-    await backend.sql("update sites set created_at = now() - interval '1 day' where id = $1", [site])
-    const shift = await addShift(await findPerson('officer'), Date.now() - 10 * 3_600_000, site)
-    await backend.sql(
-      `insert into shift_reports (guard_id, organization_id, shift_id, site_id, status, date, shift_start_time, shift_end_time)
-       select user_id, organization_id, id, site_id, 'COMPLETED', start_time, start_time, now() - interval '1 hour'
-       from shifts where id = $1`,
-      [shift],
-    )
-    await backend.sql("update shifts set status = 'COMPLETED' where id = $1", [shift])
-    const readClients = () =>
-      readRow(
-        'select s.client_name, r.client_name as told from shifts s join shift_reports r on r.shift_id = s.id where s.id = $1',
-        [shift],
-      )
-    const id = await addSchedule({ site_ids: [site] })
-    const tell = (at: Date | null) =>
-      backend.sql('update scheduled_reports set told_sites = $1 where id = $2', [at ? { [site]: { at } } : {}, id])
-    await tell(new Date(Date.now() + 1000))
-    await giveTo('Next Event')
-    expect(await readClients(), 'once the first client has read of it').toEqual({ client_name: MERRITT, told: MERRITT })
-    await giveTo(MERRITT)
-    await tell(null)
-    await giveTo(BAYLINE)
-    expect(await readClients()).toEqual({ client_name: BAYLINE, told: BAYLINE })
-    await addShift(await findPerson('officer'), Date.now() - 1000, site)
-    await backend.sql("update shifts set status = 'COMPLETED', client_name = 'Third' where site_id = $1 and id <> $2", [
-      site,
-      shift,
-    ])
-    await giveTo(MERRITT)
-    expect(await readClients(), 'clients who take turns').toEqual({ client_name: BAYLINE, told: BAYLINE })
+    for (const [index, client] of clients.entries()) {
+      await giveTo(client)
+      await addShift(await findPerson('officer'), Date.now() - (10 - index) * 86_400_000, site)
+    }
+    await giveTo('Mill')
+    const readClients = async () => {
+      const shifts = 'select client_name from shifts where site_id = $1 order by start_time'
+      return (await backend.sql<{ client_name: string }>(shifts, [site])).map(({ client_name }) => client_name)
+    }
+    const correct = { p_site_id: site, p_mistaken: 'A Slip' }
+    await (await signedInClient('otherAdmin')).rpc('correct_shift_clients', correct)
+    expect(await readClients(), 'who else but its agency should know').toEqual(clients)
+    await admin.rpc('correct_shift_clients', correct).throwOnError()
+    expect(await readClients()).toEqual(expected)
   })
 
   it('stops its own reports until somebody says who reads them, and tells the new one nothing of before', async () => {

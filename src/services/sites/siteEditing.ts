@@ -88,6 +88,12 @@ function compareSites(before: Site | null, after: Site | null) {
   return computeChanges(before && describe(before), after ? describe(after) : {}, fields)
 }
 
+/** The client before was a mistake: the last shifts at the site were for the present one. */
+export async function correctShiftClients(siteId: string, mistakenClient: string): Promise<void> {
+  const parameters = { p_site_id: siteId, p_mistaken: mistakenClient }
+  await readAnswer(requireBackendClient().rpc('correct_shift_clients', parameters))
+}
+
 /** The backend removes the site's checkpoints with it. */
 export async function deleteSite(siteId: string, actorId?: string): Promise<void> {
   const client = requireBackendClient()

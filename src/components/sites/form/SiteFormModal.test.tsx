@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../../providers/ToastProvider'
 import { createProvisionalSiteId, saveSite } from '../../../services/sites/siteEditing'
 import { backend, signIn } from '../../../testing/backend'
-import { findPerson, readRow } from '../../../testing/rows'
+import { addShift, findPerson, readRow } from '../../../testing/rows'
 import type { Client } from '../../../types/client'
 import type { Site } from '../../../types/site'
 import type { User } from '../../../types/user'
@@ -66,11 +66,13 @@ const readStored = () =>
 const storeElsewhere = (sql: string) => backend.sql(sql, [site.id])
 
 it('deletes checkpoints and changes the client with "Save Changes" alone, while all else saves itself', async () => {
+  await addShift(await findPerson('officer'), Date.now(), site.id)
   openTab(/^Checkpoints/)
   press('Delete Gate')
   openTab(/^General/)
   fireEvent.click(screen.getByLabelText(/^Client/))
   fireEvent.click(screen.getByRole('option', { name: 'Quayside' }))
+  fireEvent.click(screen.getByRole('checkbox', { name: /^Calder Builders was a mistake/ }))
   type(/^Contact Name/, 'Ines Park')
   const kept = { client_name: 'Calder Builders', checkpoints: ['Gate', 'Roof'] }
   await waitFor(async () => expect(await readStored()).toMatchObject({ ...kept, contact_name: 'Ines Park' }))
@@ -78,6 +80,8 @@ it('deletes checkpoints and changes the client with "Save Changes" alone, while 
 
   press('Save Changes')
   await waitFor(() => expect(onClose).toHaveBeenCalled())
+  const shifts = 'select client_name from shifts where site_id = $1'
+  expect(await readRow(shifts, [site.id])).toEqual({ client_name: 'Quayside' })
   expect(await readStored()).toMatchObject({ client_name: 'Quayside', checkpoints: ['Roof'] })
 })
 

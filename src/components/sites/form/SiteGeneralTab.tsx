@@ -1,6 +1,7 @@
 import { LoaderCircle, Plus } from 'lucide-react'
 import type { Client } from '../../../types/client'
 import { IconButton } from '../../ui/Button'
+import { Checkbox } from '../../ui/Checkbox'
 import { Field } from '../../ui/Field'
 import { Input } from '../../ui/Input'
 import { PhoneInput } from '../../ui/PhoneInput'
@@ -26,7 +27,7 @@ interface SiteGeneralTabProps {
 }
 
 export function SiteGeneralTab({ form, clients, onAddClient }: SiteGeneralTabProps) {
-  const { draft, isGeocoding, change, autoSave } = form
+  const { draft, isGeocoding, formerClient, mistakenClient, setMistakenClient, change, autoSave } = form
   return (
     <div className="grid gap-4 sm:grid-cols-2">
       <Field label="Site Name" isRequired>
@@ -49,6 +50,15 @@ export function SiteGeneralTab({ form, clients, onAddClient }: SiteGeneralTabPro
           <IconButton variant="secondary" icon={Plus} label="Add New Client" onClick={onAddClient} />
         </div>
       </Field>
+      {formerClient && draft.clientName && (
+        <div className="sm:col-span-2">
+          <Checkbox
+            label={`${formerClient} was a mistake: the last shifts were for ${draft.clientName}, too`}
+            checked={mistakenClient === formerClient}
+            onChange={(isMistake) => setMistakenClient(isMistake ? formerClient : '')}
+          />
+        </div>
+      )}
       <div className="flex flex-col gap-2 sm:col-span-2">
         <Field label="Address" isRequired>
           <Input
