@@ -1,6 +1,8 @@
 import { LocateFixed, Map as MapIcon, MapPinOff, ShieldCheck } from 'lucide-react'
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useState } from 'react'
+import { MINUTE_MS } from '../../config/constants'
 import { MAP_ACCESS_TOKEN, MAP_API_URL } from '../../config/mapboxConfig'
+import { useNow } from '../../controllers/useNow'
 import { useTheme } from '../../providers/ThemeProvider'
 import type { Site } from '../../types/site'
 import { classNames } from '../../utils/classNames'
@@ -23,7 +25,7 @@ interface LastKnownLocationCardProps {
 
 /** Where the officer was last seen. A press opens the live map. */
 export function LastKnownLocationCard({ site, guardLocation, onOpenMap }: LastKnownLocationCardProps) {
-  const age = useMemo(() => describeAge(guardLocation?.timestamp), [guardLocation])
+  const age = describeAge(guardLocation?.timestamp, useNow(MINUTE_MS, readTime))
   const isPlausible = guardLocation !== null && isPlausiblePosition(guardLocation, site.address)
   return (
     <button
@@ -47,9 +49,9 @@ function isPlausiblePosition(position: OfficerPosition, address: string): boolea
   return (isClaimed || !isInLosAngeles(position.lat, position.lng)) && isValidLocation(position, address)
 }
 
-function describeAge(time?: number): string {
+function describeAge(time: number | undefined, now: number): string {
   if (!time) return 'GPS Confirmed'
-  const minutes = Math.floor((readTime() - time) / 60_000)
+  const minutes = Math.floor((now - time) / MINUTE_MS)
   if (minutes < 1) return 'Just now'
   if (minutes < 60) return `${minutes}m ago`
   if (minutes < 24 * 60) return `${Math.floor(minutes / 60)}h ${minutes % 60}m ago`
