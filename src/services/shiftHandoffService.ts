@@ -78,7 +78,8 @@ function keepNotes(guardId: string, siteId: string, notes: ShiftReport[]): void 
 const readKept = (guardId: string): { siteId?: string; notes?: ShiftReport[] } =>
   readStoredJson(keptNotesKey(guardId), {})
 
-function readKeptNotes(guardId: string, siteId: string): ShiftReport[] {
+/** What this device has read of it last. */
+export function readKeptNotes(guardId: string, siteId: string): ShiftReport[] {
   const { siteId: keptSiteId, notes = [] } = readKept(guardId)
   return keptSiteId === siteId ? notes : []
 }

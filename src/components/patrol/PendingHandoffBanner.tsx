@@ -9,6 +9,7 @@ import { vibrateAttention } from '../../services/haptics'
 import {
   acknowledgeHandoff,
   getPendingHandoffs,
+  readKeptNotes,
   rememberAcknowledgedHandoffLink,
 } from '../../services/shiftHandoffService'
 import type { ShiftReport } from '../../types/shiftReport'
@@ -95,7 +96,9 @@ function usePendingHandoffs(guardId: string, siteId: string, onNews: () => void)
       return []
     }
   }
-  const list = useLoad(readHandoffs, [guardId, siteId])
+  // On a bad line, the answer takes longer than a glance at the screen.
+  const [kept] = useState(() => readKeptNotes(guardId, siteId))
+  const list = useLoad(readHandoffs, [guardId, siteId], kept)
   const { data: handoffs = [], updateData } = list
 
   // Whoever relieves a colleague begins before that one ends, and writes the note. A read that fails finds none: what is
