@@ -6,7 +6,7 @@ import { useNavigation } from '../../providers/NavigationProvider'
 import { usePatrol } from '../../providers/PatrolProvider'
 import { useToast } from '../../providers/ToastProvider'
 import { useSuperAdmin } from '../../providers/useSuperAdmin'
-import type { User } from '../../types/user'
+import { type User, UserRole } from '../../types/user'
 
 export type DashboardShellState = NonNullable<ReturnType<typeof useDashboardShell>>
 
@@ -18,7 +18,10 @@ export function useDashboardShell() {
   const patrol = usePatrol()
   const toast = useToast()
   const { isSuperAdmin } = useSuperAdmin()
-  const [isSuperAdminConsoleOpen, setIsSuperAdminConsoleOpen] = useState(false)
+  const [isConsoleChosen, setIsSuperAdminConsoleOpen] = useState<boolean>()
+  // Whoever was appointed has no other work here: no agency, and the role of all new accounts.
+  const isAppointed = currentUser?.role === UserRole.GUARD && !currentUser.organizationId
+  const isSuperAdminConsoleOpen = isConsoleChosen ?? isAppointed
   const openConsole = useStableCallback(() => setIsSuperAdminConsoleOpen(true))
   const updateUser = useStableCallback(async (user: User, original: User) => {
     const stored = await data.updateUser(user, original)
