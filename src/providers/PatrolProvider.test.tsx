@@ -471,12 +471,16 @@ it('follows what administrators change at the site, and keeps the scans that wai
   sites = (await fetchSitesById([site.id])).map((listed) => ({ ...listed, checkpoints: [] }))
   app.rerender()
   await waitFor(() => expect(app.result.current.patrol.activeSite?.instructions).toBe('Mind the dog'))
-  expect(app.toasts()).toContain('Orders Changed')
-  expect(app.readToast('Orders Changed')).toContain('has changed the orders and checkpoints for')
-  const { checkpoints = [] } = app.result.current.patrol.activeSite ?? {}
+  const { checkpoints = [], news } = app.result.current.patrol.activeSite ?? {}
+  expect(news).toContain('has changed the orders and checkpoints for')
   expect(checkpoints).toHaveLength(site.checkpoints.length + 1)
   expect(checkpoints.find(({ id }) => id === gate)).toMatchObject({ lastScanned: scannedAt })
   expect(checkpoints.find(({ name }) => name === 'New door')).toMatchObject({ knownSince: expect.any(Number) })
+  app.unmount()
+  const { result } = await open()
+  expect(result.current.patrol.activeSite?.news, 'in an app opened anew').toBe(news)
+  act(() => result.current.patrol.closeSiteNews())
+  expect(result.current.patrol.activeSite?.news).toBeUndefined()
 })
 
 it('finds an end of which no live message came', async () => {

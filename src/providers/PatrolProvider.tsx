@@ -97,6 +97,7 @@ function createOperations(store: PatrolStore) {
       store.writingSince = isWriting ? Date.now() : 0
     },
     persistCheckpointLastScanned: store.persistCheckpointLastScanned,
+    closeSiteNews: store.closeSiteNews,
   } satisfies Partial<PatrolContextValue>
 }
 

@@ -53,6 +53,7 @@ export interface PatrolContextValue {
   setWriting: (isWriting: boolean) => void
   /** Notes a scan on the active site, so that it outlives a reload also before it is sent; `scannedAt` in milliseconds. */
   persistCheckpointLastScanned: (siteId: string, checkpointId: string, scannedAt: number) => void
+  closeSiteNews: () => void
 }
 
 /** Where a fix lies in relation to a site; all lengths in metres. */

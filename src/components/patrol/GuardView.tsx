@@ -28,6 +28,7 @@ import { PatrolDialogs } from './PatrolDialogs'
 import { PatrolOverview } from './PatrolOverview'
 import { PendingHandoffBanner } from './PendingHandoffBanner'
 import { ScanVerifiedOverlay, ScanVerifyingOverlay } from './ScanOverlays'
+import { SiteNews } from './SiteNews'
 import { UnsentCallNotice } from './UnsentCallNotice'
 import { useGeofenceNotice } from './useGeofenceNotice'
 import { usePatrolLink } from './usePatrolLink'
@@ -139,6 +140,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
         />
         <div className="relative flex min-h-0 flex-1 flex-col">
           <PendingHandoffBanner guardId={user.id} siteId={site.id} />
+          <SiteNews />
           <PatrolLink userId={user.id} gpsSignalLost={view.gpsSignalLost} />
           <UnsentCallNotice />
           <ShiftLimitBanner

@@ -124,6 +124,11 @@ export class PatrolStore {
     )
     this.set({ activeSite: { ...activeSite, checkpoints }, isHere: true })
   }
+
+  closeSiteNews = (): void => {
+    const { activeSite } = this.state
+    this.set({ activeSite: activeSite && { ...activeSite, news: undefined } })
+  }
 }
 
 /** The last patrol of each person who shares this device, as "person:shift", unless it is known to have ended. */

@@ -1,4 +1,4 @@
-import { HOUR_MS, MINUTE_MS } from '../../config/constants'
+import { MINUTE_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { getVerifiedSession } from '../../services/backend/deviceSession'
 import { syncBackgroundActiveShift } from '../../services/device/backgroundRunner'
@@ -62,19 +62,16 @@ export async function followSite(store: PatrolStore, siteId: string): Promise<vo
   // Without an answer, the next return to the app reads the patrol again, and its site with it.
   const [site] = await fetchSitesById([siteId]).catch(() => [])
   const { activeSite } = store.getState()
-  if (site && site.id === activeSite?.id) store.set({ activeSite: followOrders(store, site, activeSite) })
+  if (site && site.id === activeSite?.id) store.set({ activeSite: followOrders(site, activeSite) })
 }
 
-/** Whoever has read them at the start does not look for new ones. */
-function followOrders(store: PatrolStore, site: Site, known: Site): Site {
+/** Whoever has read them at the start does not look for new ones. The phone may be in a pocket, and open the app anew. */
+function followOrders(site: Site, known: Site): Site {
   const list = ({ checkpoints }: Site) => JSON.stringify(checkpoints.map(({ id }) => id).sort())
-  const news = [site.instructions !== known.instructions && 'orders', list(site) !== list(known) && 'checkpoints']
-  if (news.some(Boolean)) {
-    const message = `Your agency has changed the ${news.filter(Boolean).join(' and ')} for ${site.name}.`
-    // The phone may be in a pocket; the next watch has its own briefing.
-    store.surroundings.toast.addToast({ type: 'info', title: 'Orders Changed', message, duration: 12 * HOUR_MS })
-  }
-  return updateSite(site, known)
+  const changed = [site.instructions !== known.instructions && 'orders', list(site) !== list(known) && 'checkpoints']
+  const parts = changed.filter(Boolean).join(' and ')
+  const news = parts ? `Your agency has changed the ${parts} for ${site.name}.` : known.news
+  return updateSite({ ...site, news }, known)
 }
 
 async function checkPatrol(store: PatrolStore, user: User): Promise<void> {
@@ -164,7 +161,7 @@ function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: Ac
   const isKnown = knownId === shiftId
   const isHere = isPatrolHere(shiftId)
   store.set({
-    activeSite: isKnown && activeSite ? followOrders(store, site, activeSite) : site,
+    activeSite: isKnown && activeSite ? followOrders(site, activeSite) : site,
     shiftStartTime: startTime,
     shiftId,
     isHere,

@@ -1,0 +1,20 @@
+import { X } from 'lucide-react'
+import { usePatrol } from '../../providers/PatrolProvider'
+import { IconButton } from '../ui/Button'
+import { Notice } from '../ui/Notice'
+
+/** What the agency has changed at the site since the watch began. */
+export function SiteNews() {
+  const { activeSite, closeSiteNews } = usePatrol()
+  return (
+    activeSite?.news && (
+      <Notice
+        title="Orders Changed"
+        className="m-3 mb-0"
+        action={<IconButton icon={X} label="Dismiss changed orders" onClick={closeSiteNews} className="-my-2 -mr-2" />}
+      >
+        {activeSite.news}
+      </Notice>
+    )
+  )
+}
