@@ -74,7 +74,7 @@ test.each<[string, Partial<Report>, shown: (string | RegExp)[], absent: (string 
   [
     'late rounds',
     { structuredData: { ...measure(3, 3), isCadenceKept: false }, complianceScore: 100 },
-    ['Most checkpoints covered. Some scans may have been missed or delayed.'],
+    ['Some checkpoints were scanned later than the required cadence.'],
     [/Excellent/],
   ],
   ['a note without words', { handoffNotes: '', handoffToGuardName: 'Ann' }, ['Shift Report'], ['Shift Handoff']],

@@ -57,7 +57,8 @@ export function classifyIncidentLine(line: string): IncidentLine {
 
 /** The score alone doesn't tell whether the rounds were walked as often as the site asks for, which older reports don't know. */
 export function describeCompliance(score: number, isCadenceKept?: boolean): string {
-  if (score >= 90 && isCadenceKept !== false) {
+  if (score >= 90) {
+    if (isCadenceKept === false) return 'Some checkpoints were scanned later than the required cadence.'
     return `${isCadenceKept ? 'All checkpoints scanned within required cadence. ' : ''}Excellent patrol coverage.`
   }
   if (score >= 70) return 'Most checkpoints covered. Some scans may have been missed or delayed.'
