@@ -461,6 +461,7 @@ as $$
 declare
   site public.sites;
   ids uuid[];
+  first_start timestamptz;
 begin
   select * into site from public.sites s where s.id = p_site_id and s.organization_id = app.admin_org();
   ids := array(
@@ -472,6 +473,15 @@ begin
   );
   update public.shifts s set client_id = site.client_id, client_name = site.client_name where s.id = any (ids);
   update public.shift_reports r set client_name = site.client_name where r.shift_id = any (ids);
+  -- Mails since then have left them out.
+  first_start := (select min(s.start_time) from public.shifts s where s.id = any (ids));
+  update public.scheduled_reports r
+  set told_sites = r.told_sites || jsonb_build_object(site.id, jsonb_build_object(
+    'since', least(r.told_sites #>> array[site.id::text, 'since'], night::text), 'day', night - 1, 'at', first_start
+  ))
+  from public.scheduled_reports own cross join lateral (select (first_start at time zone own.timezone)::date) first (night)
+  where own.id = r.id and site.id = any (r.site_ids) and r.last_of is null and r.report_type <> 'payroll_report'
+    and (r.told_sites #>> array[site.id::text, 'at'])::timestamptz > first_start;
 end
 $$;
 revoke execute on function public.correct_shift_clients from public, anon;

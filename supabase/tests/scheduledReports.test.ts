@@ -491,6 +491,28 @@ describe('The delivery', () => {
     await backend.sql('delete from sites where id = $1', [site])
   })
 
+  it('tells the right client what earlier mails have left out for one who was entered by mistake', async () => {
+    const site = await addSite(organizationId, 'Fish Market')
+    const giveTo = (client_name: string) => admin.from('sites').update({ client_name }).eq('id', site).throwOnError()
+    await giveTo('A Slip')
+    const shift = await addShift(await findPerson('officer'), Date.now() - 10 * 3_600_000, site)
+    await backend.sql(
+      `insert into shift_reports (guard_id, organization_id, shift_id, site_id, status, date, shift_start_time, shift_end_time)
+       select user_id, organization_id, id, site_id, 'COMPLETED', start_time, start_time, now() from shifts where id = $1`,
+      [shift],
+    )
+    await giveTo('Mill')
+    const id = await addSchedule({ frequency: 'daily', site_ids: [site], recipients: ['client@mill.test'] })
+    const countTold = async (due: number) => {
+      await deliverScheduledReport(await readSchedule(id), null, due)
+      return (await readLog(id)).metrics_snapshot
+    }
+    expect(await countTold(Date.now() + 1000)).toMatchObject({ shifts: 0 })
+    await admin.rpc('correct_shift_clients', { p_site_id: site, p_mistaken: 'A Slip' }).throwOnError()
+    expect(await countTold(Date.now() + 86_400_000)).toMatchObject({ shifts: 1 })
+    await backend.sql('delete from sites where id = $1', [site])
+  })
+
   it('corrects what it has told of a site, also from before it had all sites', () => {
     const [chosen, all] = [
       { since: '2018-03-01', day: '2018-03-09', at: '2018-03-10T14:00Z' },
