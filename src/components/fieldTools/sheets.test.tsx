@@ -163,7 +163,7 @@ it('attaches evidence with and without a network, each file by itself, and keeps
   await waitFor(async () => expect(await countStored('c.jpg')).toBe(0))
 })
 
-it('writes down what is dictated beside what is typed meanwhile', () => {
+it('writes down what is dictated beside what is typed meanwhile, also what is still being heard', async () => {
   let recogniser: Record<string, (event: object) => void> = {}
   class Recognition {
     constructor() {
@@ -192,7 +192,11 @@ it('writes down what is dictated beside what is typed meanwhile', () => {
   act(() => recogniser.onerror?.({ error: 'no-speech' }))
   act(() => recogniser.onend?.({}))
   expect(screen.getByText('No speech detected. Tap DICTATE to try again.')).toBeTruthy()
-  expect(screen.getByRole('button', { name: 'DICTATE' })).toBeTruthy()
+  press('DICTATE')
+  hear([' and a saw', false])
+  press('SUBMIT REPORT')
+  const description = 'Two men at the gate, one with a ladder and a saw'
+  await waitFor(() => expect(onSubmit.mock.calls[0]?.[0]).toMatchObject({ description }))
 })
 
 it('hands over a photo alone, several media together, ten at most, and keeps them until they are taken', async () => {

@@ -56,13 +56,15 @@ export function useIncidentReport({ onSubmit, userId, ...site }: Omit<IncidentMo
 
   async function submit(): Promise<void> {
     setIsSubmitted(true)
+    // Words that are still being heard stand on the screen, too.
+    const description = appendWords(report.description, dictation.interimText.trim()).trimEnd()
     const given = await items.handOver()
     const listPaths = (wanted: IncidentEvidence['type']) =>
       given.flatMap(({ type, path }) => (type === wanted && path ? [path] : []))
     const waitingFiles = given.flatMap(({ path, file }) => (path ? [] : (file ?? [])))
     try {
       forgetSoon()
-      const incident = { ...report, photos: listPaths('photo'), videos: listPaths('video') }
+      const incident = { ...report, description, photos: listPaths('photo'), videos: listPaths('video') }
       await onSubmit({ ...incident, ...(waitingFiles.length > 0 && { waitingFiles }) }, place.position)
     } catch (error) {
       logger.error('The report was not recorded:', error)
