@@ -173,6 +173,21 @@ as $$
   )
 $$;
 
+-- Whoever looks for an officer goes to the site, unless the phone was a kilometre away from it.
+create function app.describe_place(guard public.guards, shift public.shifts) returns text
+language sql immutable set search_path = ''
+as $$
+  select format(
+    'phone %skm away, at %s, %s', round(distance::numeric / 1000, 1),
+    round(guard.current_location_lat::numeric, 5), round(guard.current_location_lng::numeric, 5)
+  )
+  from (select 111320 * sqrt(
+    (guard.current_location_lat - shift.site_location_lat) ^ 2
+    + ((guard.current_location_lng - shift.site_location_lng) * cos(radians(shift.site_location_lat))) ^ 2
+  )) away (distance)
+  where distance > 1000 and shift.site_location_lat <> 0
+$$;
+
 -- An officer whose phone falls silent on patrol may lie unconscious: tells the administrators, once for each silence, and
 -- once when the phone is heard again. A phone in a pocket sleeps until the next scan is due, and cellars and lifts have no
 -- network. While the jobs did not run, perhaps nobody could be heard: no silence counts from before.
@@ -197,7 +212,8 @@ begin
     'GUARD_UNRESPONSIVE',
     concat(coalesce(p.name, 'An officer'), ' at ' || s.site_name, case
       when found_at is null then concat(
-        ': phone silent', case when called_at is not null then ' since a call for help' end, ' (' || called_from || ')',
+        ': phone silent', case when called_at is not null then ' since a call for help' end,
+        ' (' || app.describe_place(g, s) || ')',
         ', its battery was at ' || case when g.battery_level <= 10 then g.battery_level::integer end || '%',
         '. Please check on the officer.'
       )
@@ -221,8 +237,7 @@ begin
   join public.organizations o on o.id = g.organization_id and not o.is_suspended
   -- The call may have been all that got through.
   cross join lateral (
-    select max(a."timestamp"), (array_agg(a.metadata ->> 'phonePlace' order by a."timestamp" desc))[1]
-    from public.admin_alerts a
+    select max(a."timestamp") from public.admin_alerts a
     where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '2 hours'
       and not app.is_well(g.user_id, coalesce(a.occurred_at, a."timestamp"))
       -- Whoever has reviewed its incident, or that of a later one, has dealt with the call: the phone may lie in a pocket again.
@@ -231,7 +246,7 @@ begin
         where later.officer_id = a.officer_id and later.type = 'EMERGENCY' and later."timestamp" >= a."timestamp"
           and e.metadata @> '{"reviewed": true}'
       )
-  ) last_call (called_at, called_from)
+  ) last_call (called_at)
   cross join lateral greatest(app.last_heard(g), called_at) heard_at
   cross join lateral app.shift_clock(s.id, heard_at) heard (clock)
   -- Whoever was found safe with an empty phone, and has not called since, is looked after anew some hours later.

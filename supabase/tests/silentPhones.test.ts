@@ -100,17 +100,21 @@ test('a phone that dies with a call for help is missed after a quarter of an hou
   const shift = await startPatrol(20, 60)
   expect(await findNews()).toEqual([])
   await backend.sql(
-    `insert into admin_alerts (organization_id, officer_id, type, details, "timestamp", metadata)
-     values ($1, $2, 'EMERGENCY', 'Help', $3, '{"phonePlace": "phone 2km away"}')`,
+    `insert into admin_alerts (organization_id, officer_id, type, details, "timestamp") values ($1, $2, 'EMERGENCY', 'Help', $3)`,
     [agency, officer.id, minutesAgo(20)],
   )
-  await backend.sql('update guards set battery_level = 2, updated_at = updated_at where user_id = $1', [officer.id])
+  await backend.sql('update shifts set site_location_lat = 37.8, site_location_lng = -122.3 where id = $1', [shift])
+  await backend.sql(
+    `update guards set battery_level = 2, updated_at = updated_at, current_location_lat = 37.8, current_location_lng = -122.28
+     where user_id = $1`,
+    [officer.id],
+  )
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
   const told =
     "select details, metadata -> 'hasCalled' as called from admin_alerts where officer_id = $1 and type = 'GUARD_UNRESPONSIVE'"
   expect(await readRow(told, [officer.id])).toEqual({
     details:
-      'Ann Reed at Mill: phone silent since a call for help (phone 2km away), its battery was at 2%. Please check on the officer.',
+      'Ann Reed at Mill: phone silent since a call for help (phone 1.8km away, at 37.80000, -122.28000), its battery was at 2%. Please check on the officer.',
     called: true,
   })
   await hear(80)

@@ -48,18 +48,7 @@ export async function sendIncident(action: QueuedActionOf<'INCIDENT'>): Promise<
     details: `${place}: ${toText(metadata.description) ?? content}`,
     officerId,
     occurredAt: timestamp,
-    metadata: {
-      incidentId: id,
-      shiftId,
-      category,
-      severity,
-      siteId,
-      siteName,
-      phonePlace,
-      actionTaken,
-      photos,
-      videos,
-    },
+    metadata: { incidentId: id, shiftId, category, severity, siteId, siteName, actionTaken, photos, videos },
   })
   await Promise.all([entry, alert])
 }
