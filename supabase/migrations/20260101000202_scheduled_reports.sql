@@ -160,8 +160,8 @@ create trigger keep_columns before update on public.scheduled_reports
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row when (new.last_of is null) execute function app.limit_schedules();
--- A building that joins a report brings along the night before the last mail: it may be the reason. One that is new itself is
--- told from its first night, also where it was out of the first mail by a slip. A payroll knows which hours nobody has told.
+-- A building that joins a report brings its last week along, like those of a new report. One that is new itself is told from
+-- its first night, also where it was out of the first mail by a slip. A payroll knows which hours nobody has told.
 create function app.note_new_sites() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -171,7 +171,7 @@ begin
     from public.sites s
     cross join lateral (select case
       when s.created_at > now() - interval '62 days' then s.created_at
-      else new.told_at - interval '12 hours'
+      else new.told_at - interval '7 days'
     end) first (begin)
     cross join lateral (select (begin at time zone new.timezone)::date) at_site (night)
     where s.id = any (new.site_ids)
@@ -454,8 +454,8 @@ begin
   return null;
 end
 $$;
--- A client may have been entered by mistake, which only people know: then the last shifts there were for the present one.
-create function public.correct_shift_clients(p_site_id uuid, p_mistaken text) returns void
+-- A new client is entered some days late, or a wrong one is put right: whose the last shifts were, only people know.
+create function public.give_shifts_to_client(p_site_id uuid, p_since date) returns void
 language plpgsql security definer set search_path = ''
 as $$
 declare
@@ -463,16 +463,18 @@ declare
   ids uuid[];
   first_start timestamptz;
 begin
+  if p_since < now() - interval '62 days' then
+    raise exception 'Shifts of more than two months ago keep their client.';
+  end if;
   select * into site from public.sites s where s.id = p_site_id and s.organization_id = app.admin_org();
   ids := array(
     select s.id from public.shifts s
-    where s.site_id = site.id and s.client_name = p_mistaken and s.start_time > coalesce((
-      select max(other.start_time) from public.shifts other
-      where other.site_id = site.id and other.client_name is distinct from p_mistaken
-    ), '-infinity')
+    where s.site_id = site.id and s.client_name is distinct from site.client_name
+      and (s.start_time at time zone coalesce(s.timezone, 'UTC'))::date >= p_since
   );
   update public.shifts s set client_id = site.client_id, client_name = site.client_name where s.id = any (ids);
   update public.shift_reports r set client_name = site.client_name where r.shift_id = any (ids);
+  first_start := (select min(s.start_time) from public.shifts s where s.id = any (ids));
   -- Mails since then have left them out.
   first_start := (select min(s.start_time) from public.shifts s where s.id = any (ids));
   update public.scheduled_reports r
@@ -484,7 +486,7 @@ begin
     and (r.told_sites #>> array[site.id::text, 'at'])::timestamptz > first_start;
 end
 $$;
-revoke execute on function public.correct_shift_clients from public, anon;
+revoke execute on function public.give_shifts_to_client from public, anon;
 -- Whoever tidies up a stopped report takes nothing from the former client; one that is still running ends as a whole.
 create function app.part_from_copies() returns trigger
 language plpgsql security definer set search_path = ''

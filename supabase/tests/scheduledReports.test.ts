@@ -414,7 +414,7 @@ describe('The delivery', () => {
     expect(text).not.toContain('Former Officer')
   })
 
-  it('goes on at each site where it stopped, also where it was away by a slip or all were chosen, and of a new one tells no more than the last night', async () => {
+  it('goes on at each site where it stopped, also where it was away by a slip or all were chosen, and of a new one tells the last week', async () => {
     const guard = await findPerson('otherOfficer')
     const sites: string[] = []
     for (const name of ['Gate', 'Mill', 'Elm Court']) {
@@ -454,7 +454,7 @@ describe('The delivery', () => {
     expect(told).toEqual([
       ['Gate 1', 'Mill 1'],
       ['Gate 2'],
-      ['Mill 2', 'Elm Court 2', 'Gate 3', 'Mill 3', 'Elm Court 3'],
+      ['Elm Court 1', 'Mill 2', 'Elm Court 2', 'Gate 3', 'Mill 3', 'Elm Court 3'],
       ['Mill 4', 'Elm Court 4'],
       ['Gate 4', 'Gate 5', 'Elm Court 5'],
     ])
@@ -508,7 +508,8 @@ describe('The delivery', () => {
       return (await readLog(id)).metrics_snapshot
     }
     expect(await countTold(Date.now() + 1000)).toMatchObject({ shifts: 0 })
-    await admin.rpc('correct_shift_clients', { p_site_id: site, p_mistaken: 'A Slip' }).throwOnError()
+    const since = new Date(Date.now() - 2 * 86_400_000).toISOString().slice(0, 10)
+    await admin.rpc('give_shifts_to_client', { p_site_id: site, p_since: since }).throwOnError()
     expect(await countTold(Date.now() + 86_400_000)).toMatchObject({ shifts: 1 })
     await backend.sql('delete from sites where id = $1', [site])
   })
@@ -1146,26 +1147,29 @@ describe('A site that gets a new client', () => {
     return Object.fromEntries([...byReader].map(([to, own]) => [to, own.map(({ text }) => text).join('\n')]))
   }
 
-  it.each([
-    ['since the site was added', ['A Slip', 'A Slip'], ['Mill', 'Mill']],
-    ['for a night', ['A Slip', 'Elm', 'A Slip', 'A Slip'], ['A Slip', 'Elm', 'Mill', 'Mill']],
-  ])('was entered for the wrong one %s: its last shifts go to the right one', async (_, clients, expected) => {
+  it('gives it the shifts since its first day, where that was entered late', async () => {
     const site = await addSite(organizationId, 'Fish Market')
     const giveTo = (client_name: string) => admin.from('sites').update({ client_name }).eq('id', site).throwOnError()
+    const clients = ['Elm', 'A Slip', 'Elm', 'Mill']
     for (const [index, client] of clients.entries()) {
       await giveTo(client)
-      await addShift(await findPerson('officer'), Date.now() - (10 - index) * 86_400_000, site)
+      await addShift(await findPerson('officer'), Date.now() - (8 - index) * 86_400_000, site)
     }
-    await giveTo('Mill')
     const readClients = async () => {
       const shifts = 'select client_name from shifts where site_id = $1 order by start_time'
       return (await backend.sql<{ client_name: string }>(shifts, [site])).map(({ client_name }) => client_name)
     }
-    const correct = { p_site_id: site, p_mistaken: 'A Slip' }
-    await (await signedInClient('otherAdmin')).rpc('correct_shift_clients', correct)
+    const { day } = await readRow<{ day: string }>(
+      "select (min(start_time) at time zone coalesce(min(timezone), 'UTC') + interval '1 day')::date::text as day from shifts where site_id = $1",
+      [site],
+    )
+    const correct = { p_site_id: site, p_since: day }
+    await (await signedInClient('otherAdmin')).rpc('give_shifts_to_client', correct)
     expect(await readClients(), 'who else but its agency should know').toEqual(clients)
-    await admin.rpc('correct_shift_clients', correct).throwOnError()
-    expect(await readClients()).toEqual(expected)
+    await admin.rpc('give_shifts_to_client', correct).throwOnError()
+    expect(await readClients()).toEqual(['Elm', 'Mill', 'Mill', 'Mill'])
+    const slip = await admin.rpc('give_shifts_to_client', { ...correct, p_since: '2002-01-05' })
+    expect(slip.error?.message).toContain('keep their client')
   })
 
   it('stops its own reports until somebody says who reads them, and tells the new one nothing of before', async () => {

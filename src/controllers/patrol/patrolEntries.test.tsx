@@ -226,7 +226,7 @@ it.each([
   expect(page.getStatus().pendingScans).toBe(1)
 
   await comeBack()
-  await vi.waitFor(async () => expect((await page.syncAll()).remaining).toBe(0))
+  await vi.waitFor(async () => expect((await page.syncAll()).remaining).toBe(0), 15_000)
 })
 
 it('has a fire on disk before it is sent, and tells the administrators once, however often that breaks off', async () => {

@@ -88,10 +88,9 @@ function compareSites(before: Site | null, after: Site | null) {
   return computeChanges(before && describe(before), after ? describe(after) : {}, fields)
 }
 
-/** The client before was a mistake: the last shifts at the site were for the present one. */
-export async function correctShiftClients(siteId: string, mistakenClient: string): Promise<void> {
-  const parameters = { p_site_id: siteId, p_mistaken: mistakenClient }
-  await readAnswer(requireBackendClient().rpc('correct_shift_clients', parameters))
+/** The shifts at the site since that day ("2026-03-05") were for its present client, too. */
+export async function giveShiftsToClient(siteId: string, since: string): Promise<void> {
+  await readAnswer(requireBackendClient().rpc('give_shifts_to_client', { p_site_id: siteId, p_since: since }))
 }
 
 /** The backend removes the site's checkpoints with it. */

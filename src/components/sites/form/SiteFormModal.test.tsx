@@ -72,7 +72,7 @@ it('deletes checkpoints and changes the client with "Save Changes" alone, while 
   openTab(/^General/)
   fireEvent.click(screen.getByLabelText(/^Client/))
   fireEvent.click(screen.getByRole('option', { name: 'Quayside' }))
-  fireEvent.click(screen.getByRole('checkbox', { name: /^Calder Builders was a mistake/ }))
+  type(/^First Day for Quayside/, new Date(Date.now() - 86_400_000).toISOString().slice(0, 10))
   type(/^Contact Name/, 'Ines Park')
   const kept = { client_name: 'Calder Builders', checkpoints: ['Gate', 'Roof'] }
   await waitFor(async () => expect(await readStored()).toMatchObject({ ...kept, contact_name: 'Ines Park' }))

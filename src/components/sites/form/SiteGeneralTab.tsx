@@ -1,7 +1,7 @@
 import { LoaderCircle, Plus } from 'lucide-react'
 import type { Client } from '../../../types/client'
 import { IconButton } from '../../ui/Button'
-import { Checkbox } from '../../ui/Checkbox'
+import { DateField } from '../../ui/DateField'
 import { Field } from '../../ui/Field'
 import { Input } from '../../ui/Input'
 import { PhoneInput } from '../../ui/PhoneInput'
@@ -27,7 +27,7 @@ interface SiteGeneralTabProps {
 }
 
 export function SiteGeneralTab({ form, clients, onAddClient }: SiteGeneralTabProps) {
-  const { draft, isGeocoding, formerClient, mistakenClient, setMistakenClient, change, autoSave } = form
+  const { draft, isGeocoding, hasNewClient, clientSince, setClientSince, change, autoSave } = form
   return (
     <div className="grid gap-4 sm:grid-cols-2">
       <Field label="Site Name" isRequired>
@@ -50,14 +50,14 @@ export function SiteGeneralTab({ form, clients, onAddClient }: SiteGeneralTabPro
           <IconButton variant="secondary" icon={Plus} label="Add New Client" onClick={onAddClient} />
         </div>
       </Field>
-      {formerClient && draft.clientName && (
-        <div className="sm:col-span-2">
-          <Checkbox
-            label={`${formerClient} was a mistake: the last shifts were for ${draft.clientName}, too`}
-            checked={mistakenClient === formerClient}
-            onChange={(isMistake) => setMistakenClient(isMistake ? formerClient : '')}
-          />
-        </div>
+      {hasNewClient && (
+        <Field
+          label={`First Day for ${draft.clientName}`}
+          hint="Only if that was in the past: shifts since then are theirs, and no longer the former client's."
+          className="sm:col-span-2"
+        >
+          <DateField value={clientSince} onChange={setClientSince} />
+        </Field>
       )}
       <div className="flex flex-col gap-2 sm:col-span-2">
         <Field label="Address" isRequired>

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
 import { useToast } from '../../../providers/ToastProvider'
 import { validateCoordinatesForAddress } from '../../../services/geocodingService'
-import { correctShiftClients } from '../../../services/sites/siteEditing'
+import { giveShiftsToClient } from '../../../services/sites/siteEditing'
 import type { Checkpoint, GeoPoint, Site } from '../../../types/site'
 import type { User } from '../../../types/user'
 import {
@@ -46,8 +46,8 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
     onSaved,
   )
   const { draft, known, conflicts, newsCount, newest, change } = record
-  /** The client of whom somebody says so. */
-  const [mistakenClient, setMistakenClient] = useState('')
+  /** The first day of a new client, where that lies in the past. */
+  const [clientSince, setClientSince] = useState('')
   const hasChosenZone = useRef(stored !== undefined)
   /** Where an existing site was when its address changed: what is stored may lag behind. */
   const lastPlace = useRef(stored?.location)
@@ -110,7 +110,7 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
         )
       }
       await record.save((edited) => ({ ...edited.draft, address, location }), user.id)
-      if (mistakenClient) await correctShiftClients(draft.id, mistakenClient)
+      if (clientSince) await giveShiftsToClient(draft.id, clientSince)
       onClose()
     },
     { title: 'Save Failed', message: 'Failed to save site. Please try again.' },
@@ -129,10 +129,9 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
     isAddressUnknown: lookup.isUnknown,
     /** What only "Save Changes" stores must not read as saved. */
     saveState: isWaiting && /idle|saved/.test(record.saveState) ? ('waiting' as const) : record.saveState,
-    /** Who has had the site until this is saved. */
-    formerClient: known && known.clientName !== draft.clientName ? known.clientName : '',
-    mistakenClient,
-    setMistakenClient,
+    hasNewClient: Boolean(known?.clientName && draft.clientName && known.clientName !== draft.clientName),
+    clientSince,
+    setClientSince,
     change,
     autoSave,
     save,
