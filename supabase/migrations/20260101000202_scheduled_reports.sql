@@ -463,9 +463,6 @@ declare
   ids uuid[];
   first_start timestamptz;
 begin
-  if p_since < now() - interval '62 days' then
-    raise exception 'Shifts of more than two months ago keep their client.';
-  end if;
   select * into site from public.sites s where s.id = p_site_id and s.organization_id = app.admin_org();
   ids := array(
     select s.id from public.shifts s

@@ -1168,8 +1168,6 @@ describe('A site that gets a new client', () => {
     expect(await readClients(), 'who else but its agency should know').toEqual(clients)
     await admin.rpc('give_shifts_to_client', correct).throwOnError()
     expect(await readClients()).toEqual(['Elm', 'Mill', 'Mill', 'Mill'])
-    const slip = await admin.rpc('give_shifts_to_client', { ...correct, p_since: '2002-01-05' })
-    expect(slip.error?.message).toContain('keep their client')
   })
 
   it('stops its own reports until somebody says who reads them, and tells the new one nothing of before', async () => {

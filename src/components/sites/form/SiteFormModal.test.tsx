@@ -72,6 +72,9 @@ it('deletes checkpoints and changes the client with "Save Changes" alone, while 
   openTab(/^General/)
   fireEvent.click(screen.getByLabelText(/^Client/))
   fireEvent.click(screen.getByRole('option', { name: 'Quayside' }))
+  type(/^First Day for Quayside/, '2002-01-05')
+  press('Save Changes')
+  await screen.findByText('Shifts of more than two months ago keep their client.')
   type(/^First Day for Quayside/, new Date(Date.now() - 86_400_000).toISOString().slice(0, 10))
   type(/^Contact Name/, 'Ines Park')
   const kept = { client_name: 'Calder Builders', checkpoints: ['Gate', 'Roof'] }

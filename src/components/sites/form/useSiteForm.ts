@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { DAY_MS } from '../../../config/constants'
 import { useAction } from '../../../controllers/useAction'
 import { useToast } from '../../../providers/ToastProvider'
 import { validateCoordinatesForAddress } from '../../../services/geocodingService'
@@ -19,6 +20,7 @@ import { useSiteRecord } from './useSiteRecord'
 
 /** A stored position that does not fit its address is looked up again, once the form has opened. */
 const REPAIR_DELAY_MS = 1300
+const MOST_DAYS_LATE = 62
 
 export interface SiteFormInputs {
   /** As it is stored at the moment; none for a new site. */
@@ -93,6 +95,10 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
       if (newest.current.newsCount !== newsCount) return
       const missing = findMissingField(newest.current.draft)
       if (missing) return refuse('Missing Required Fields', missing)
+      // A slip of the year would give away all that was done for the former client.
+      if (clientSince && Date.parse(clientSince) < Date.now() - MOST_DAYS_LATE * DAY_MS) {
+        return refuse('Check the First Day', 'Shifts of more than two months ago keep their client.')
+      }
       const address = newest.current.draft.address.trim()
       if (!isPlaced(newest.current.draft.location)) await lookUpNow()
       const { location } = newest.current.draft
