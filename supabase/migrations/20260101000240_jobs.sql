@@ -167,9 +167,6 @@ as $$
   ) or exists (
     select from public.admin_alerts search
     where search.officer_id = officer and search.type = 'GUARD_UNRESPONSIVE' and search.answered_at > since
-  ) or exists (
-    -- An administrator on patrol, who has answered somebody else.
-    select from public.admin_alerts other where other.answered_by = officer and other.answered_at > since
   )
 $$;
 
