@@ -61,5 +61,5 @@ export interface Site extends ListedSite {
   instructions: string
   expectedPatrolDurationMin?: number
   /** Of the site of a running watch: what the agency has changed, until its officer has put that away. */
-  news?: string
+  news?: ('orders' | 'checkpoints')[]
 }

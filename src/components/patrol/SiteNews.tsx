@@ -7,13 +7,13 @@ import { Notice } from '../ui/Notice'
 export function SiteNews() {
   const { activeSite, closeSiteNews } = usePatrol()
   return (
-    activeSite?.news && (
+    Boolean(activeSite?.news?.length) && (
       <Notice
         title="Orders Changed"
         className="m-3 mb-0"
         action={<IconButton icon={X} label="Dismiss changed orders" onClick={closeSiteNews} className="-my-2 -mr-2" />}
       >
-        {activeSite.news}
+        Your agency has changed the {activeSite?.news?.join(' and ')} for {activeSite?.name}.
       </Notice>
     )
   )

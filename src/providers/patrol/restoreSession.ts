@@ -68,9 +68,8 @@ export async function followSite(store: PatrolStore, siteId: string): Promise<vo
 /** Whoever has read them at the start does not look for new ones. The phone may be in a pocket, and open the app anew. */
 function followOrders(site: Site, known: Site): Site {
   const list = ({ checkpoints }: Site) => JSON.stringify(checkpoints.map(({ id }) => id).sort())
-  const changed = [site.instructions !== known.instructions && 'orders', list(site) !== list(known) && 'checkpoints']
-  const parts = changed.filter(Boolean).join(' and ')
-  const news = parts ? `Your agency has changed the ${parts} for ${site.name}.` : known.news
+  const isChanged = { orders: site.instructions !== known.instructions, checkpoints: list(site) !== list(known) }
+  const news = (['orders', 'checkpoints'] as const).filter((part) => isChanged[part] || known.news?.includes(part))
   return updateSite({ ...site, news }, known)
 }
 
