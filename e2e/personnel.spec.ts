@@ -251,9 +251,8 @@ test('a person is removed and restored', async ({ page }) => {
     (await rows<{ is_active: boolean }>(`profiles?id=eq.${officer}&select=is_active`))[0]?.is_active
 
   await openPersonnel(page, email)
-  await button(page, 'Delete Dana Whitfield').click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
-  await expect(page.getByText('Delete Failed')).toBeVisible()
+  await expect(button(page, 'Delete Ruben Castillo')).toBeVisible()
+  await expect(button(page, 'Delete Dana Whitfield'), 'nobody can remove themselves').toHaveCount(0)
 
   const report = { organization_id: organizationId, frequency: 'daily', recipients: [`officer.${email}`] }
   // The office has put another address into the profile since.
