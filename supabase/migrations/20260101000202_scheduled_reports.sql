@@ -471,7 +471,6 @@ begin
   );
   update public.shifts s set client_id = site.client_id, client_name = site.client_name where s.id = any (ids);
   update public.shift_reports r set client_name = site.client_name where r.shift_id = any (ids);
-  first_start := (select min(s.start_time) from public.shifts s where s.id = any (ids));
   -- Mails since then have left them out.
   first_start := (select min(s.start_time) from public.shifts s where s.id = any (ids));
   update public.scheduled_reports r
