@@ -44,7 +44,10 @@ export function SiteGeneralTab({ form, clients, onAddClient }: SiteGeneralTabPro
             flex
             value={draft.clientName}
             options={listNames(clients ?? [], draft.clientName)}
-            onChange={({ target }) => change({ clientName: target.value })}
+            onChange={({ target }) => {
+              change({ clientName: target.value })
+              setClientSince('')
+            }}
             onBlur={autoSave}
           />
           <IconButton variant="secondary" icon={Plus} label="Add New Client" onClick={onAddClient} />
