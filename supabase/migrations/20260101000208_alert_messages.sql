@@ -24,16 +24,19 @@ as $$
 $$;
 
 -- The person whom an alert is about hears nothing of it: that phone may lie beside whoever the officer hides from. Nor does
--- whoever has said it.
+-- whoever has said it. Where the only administrator has fallen silent on patrol, all colleagues are asked to look.
 create function app.alerted_people(alert public.admin_alerts) returns setof public.profiles
 language sql stable set search_path = ''
 as $$
-  select p.* from public.profiles p
-  where p.organization_id = alert.organization_id
-    and p.is_active
-    and (p.role in ('ADMIN', 'SUPER_ADMIN') or p.is_super_admin)
-    and p.id is distinct from alert.officer_id
-    and p.id is distinct from alert.answered_by
+  with others as (
+    select p as person, p.role in ('ADMIN', 'SUPER_ADMIN') or p.is_super_admin as is_office
+    from public.profiles p
+    where p.organization_id = alert.organization_id and p.is_active and p.id is distinct from alert.officer_id
+  )
+  select (person).* from others
+  where (person).id is distinct from alert.answered_by
+    and (is_office or alert.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN')
+      and not exists (select from others where is_office))
 $$;
 
 -- One message for each administrator and way, whoever stored the alert.
