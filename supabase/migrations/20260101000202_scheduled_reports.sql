@@ -160,8 +160,9 @@ create trigger keep_columns before update on public.scheduled_reports
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row when (new.last_of is null) execute function app.limit_schedules();
--- A building that joins a report brings its last week along, like those of a new report. One that is new itself is told from
--- its first night, also where it was out of the first mail by a slip. A payroll knows which hours nobody has told.
+-- A building that joins a report brings its last week along, like those of a new report. One that is new itself, or new to its
+-- client, is told from its first night, also where it was out of the first mail by a slip. A payroll knows which hours nobody
+-- has told.
 create function app.note_new_sites() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -171,7 +172,15 @@ begin
     from public.sites s
     cross join lateral (select case
       when s.created_at > now() - interval '62 days' then s.created_at
-      else new.told_at - interval '7 days'
+      else least(new.told_at - interval '7 days', (
+        select min(own.start_time) from public.shifts own
+        where (own.organization_id, own.site_id, own.client_name) = (s.organization_id, s.id, s.client_name)
+          and own.start_time > (
+            select max(w.start_time) from public.shifts w
+            where (w.organization_id, w.site_id) = (s.organization_id, s.id) and w.client_name <> s.client_name
+              and w.start_time > now() - interval '62 days'
+          )
+      ))
     end) first (begin)
     cross join lateral (select (begin at time zone new.timezone)::date) at_site (night)
     where s.id = any (new.site_ids)

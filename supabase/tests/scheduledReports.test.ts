@@ -491,6 +491,29 @@ describe('The delivery', () => {
     await backend.sql('delete from sites where id = $1', [site])
   })
 
+  it('tells of an old building that joins late from its first shift for its present client', async () => {
+    const site = await addSite(organizationId, 'Fish Market')
+    await backend.sql("update sites set created_at = '2017-01-01' where id = $1", [site])
+    const starts = [20, 15, 12].map((days) => Date.now() - days * 86_400_000)
+    for (const [index, client_name] of ['Elm', 'Mill', 'Mill'].entries()) {
+      await admin.from('sites').update({ client_name }).eq('id', site).throwOnError()
+      await addShift(await findPerson('officer'), starts[index], site)
+    }
+    const id = await addSchedule({ frequency: 'daily', site_ids: [HILLCREST] })
+    await deliverScheduledReport(await readSchedule(id), null, Date.now())
+    await admin
+      .from('scheduled_reports')
+      .update({ site_ids: [HILLCREST, site] })
+      .eq('id', id)
+      .throwOnError()
+    const { at } = await readRow<{ at: string }>(
+      "select told_sites #>> array[$2, 'at'] as at from scheduled_reports where id = $1",
+      [id, site],
+    )
+    expect(Date.parse(at)).toBe(starts[1])
+    await backend.sql('delete from sites where id = $1', [site])
+  })
+
   it('tells the right client what earlier mails have left out for one who was entered by mistake', async () => {
     const site = await addSite(organizationId, 'Fish Market')
     const giveTo = (client_name: string) => admin.from('sites').update({ client_name }).eq('id', site).throwOnError()
