@@ -160,9 +160,8 @@ create trigger keep_columns before update on public.scheduled_reports
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row when (new.last_of is null) execute function app.limit_schedules();
--- A building that joins a report brings its last week along, like those of a new report. One that is new itself, or new to its
--- client, is told from its first night, also where it was out of the first mail by a slip. A payroll knows which hours nobody
--- has told.
+-- A building that joins a report brings its last week along, like those of a new report. One that is new itself is told from
+-- its first night, also where it was out of the first mail by a slip. A payroll knows which hours nobody has told.
 create function app.note_new_sites() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -172,19 +171,15 @@ begin
     from public.sites s
     cross join lateral (select case
       when s.created_at > now() - interval '62 days' then s.created_at
-      else least(new.told_at - interval '7 days', (
-        select min(own.start_time) from public.shifts own
-        where (own.organization_id, own.site_id, own.client_name) = (s.organization_id, s.id, s.client_name)
-          and own.start_time > (
-            select max(w.start_time) from public.shifts w
-            where (w.organization_id, w.site_id) = (s.organization_id, s.id) and w.client_name <> s.client_name
-              and w.start_time > now() - interval '62 days'
-          )
-      ))
+      else new.told_at - interval '7 days'
     end) first (begin)
     cross join lateral (select (begin at time zone new.timezone)::date) at_site (night)
     where s.id = any (new.site_ids)
-  ), '{}') || new.told_sites;
+  ), '{}') || coalesce((
+    -- One that was away for a season begins anew.
+    select jsonb_object_agg(id, stop) from jsonb_each(new.told_sites) known (id, stop)
+    where (stop ->> 'at')::timestamptz > new.told_at - interval '62 days'
+  ), '{}');
   return new;
 end
 $$;
@@ -470,7 +465,6 @@ as $$
 declare
   site public.sites;
   ids uuid[];
-  first_start timestamptz;
 begin
   select * into site from public.sites s where s.id = p_site_id and s.organization_id = app.admin_org();
   ids := array(
@@ -479,16 +473,7 @@ begin
       and (s.start_time at time zone coalesce(s.timezone, 'UTC'))::date >= p_since
   );
   update public.shifts s set client_id = site.client_id, client_name = site.client_name where s.id = any (ids);
-  update public.shift_reports r set client_name = site.client_name where r.shift_id = any (ids);
-  -- Mails since then have left them out.
-  first_start := (select min(s.start_time) from public.shifts s where s.id = any (ids));
-  update public.scheduled_reports r
-  set told_sites = r.told_sites || jsonb_build_object(site.id, jsonb_build_object(
-    'since', least(r.told_sites #>> array[site.id::text, 'since'], night::text), 'day', night - 1, 'at', first_start
-  ))
-  from public.scheduled_reports own cross join lateral (select (first_start at time zone own.timezone)::date) first (night)
-  where own.id = r.id and site.id = any (r.site_ids) and r.last_of is null and r.report_type <> 'payroll_report'
-    and (r.told_sites #>> array[site.id::text, 'at'])::timestamptz > first_start;
+  update public.shift_reports r set client_name = site.client_name, given_at = now() where r.shift_id = any (ids);
 end
 $$;
 revoke execute on function public.give_shifts_to_client from public, anon;

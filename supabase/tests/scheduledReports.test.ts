@@ -491,49 +491,37 @@ describe('The delivery', () => {
     await backend.sql('delete from sites where id = $1', [site])
   })
 
-  it('tells of an old building that joins late from its first shift for its present client', async () => {
+  it('tells the right client what earlier mails have left out for one who was entered by mistake, and nothing twice', async () => {
     const site = await addSite(organizationId, 'Fish Market')
     await backend.sql("update sites set created_at = '2017-01-01' where id = $1", [site])
-    const starts = [20, 15, 12].map((days) => Date.now() - days * 86_400_000)
-    for (const [index, client_name] of ['Elm', 'Mill', 'Mill'].entries()) {
+    for (const [days, client_name] of [
+      [12, 'A Slip'],
+      [5, 'Mill'],
+    ] as const) {
       await admin.from('sites').update({ client_name }).eq('id', site).throwOnError()
-      await addShift(await findPerson('officer'), starts[index], site)
+      const shift = await addShift(await findPerson('officer'), Date.now() - days * 86_400_000, site)
+      await backend.sql(
+        `insert into shift_reports (guard_id, organization_id, shift_id, site_id, status, date, shift_start_time, shift_end_time)
+         select user_id, organization_id, id, site_id, 'COMPLETED', start_time, start_time, start_time + interval '1 hour'
+         from shifts where id = $1`,
+        [shift],
+      )
     }
-    const id = await addSchedule({ frequency: 'daily', site_ids: [HILLCREST] })
-    await deliverScheduledReport(await readSchedule(id), null, Date.now())
-    await admin
-      .from('scheduled_reports')
-      .update({ site_ids: [HILLCREST, site] })
-      .eq('id', id)
-      .throwOnError()
-    const { at } = await readRow<{ at: string }>(
-      "select told_sites #>> array[$2, 'at'] as at from scheduled_reports where id = $1",
-      [id, site],
-    )
-    expect(Date.parse(at)).toBe(starts[1])
-    await backend.sql('delete from sites where id = $1', [site])
-  })
-
-  it('tells the right client what earlier mails have left out for one who was entered by mistake', async () => {
-    const site = await addSite(organizationId, 'Fish Market')
-    const giveTo = (client_name: string) => admin.from('sites').update({ client_name }).eq('id', site).throwOnError()
-    await giveTo('A Slip')
-    const shift = await addShift(await findPerson('officer'), Date.now() - 10 * 3_600_000, site)
-    await backend.sql(
-      `insert into shift_reports (guard_id, organization_id, shift_id, site_id, status, date, shift_start_time, shift_end_time)
-       select user_id, organization_id, id, site_id, 'COMPLETED', start_time, start_time, now() from shifts where id = $1`,
-      [shift],
-    )
-    await giveTo('Mill')
-    const id = await addSchedule({ frequency: 'daily', site_ids: [site], recipients: ['client@mill.test'] })
-    const countTold = async (due: number) => {
-      await deliverScheduledReport(await readSchedule(id), null, due)
+    const tell = async (id: string, day: number) => {
+      await deliverScheduledReport(await readSchedule(id), null, Date.now() + day * 86_400_000)
       return (await readLog(id)).metrics_snapshot
     }
-    expect(await countTold(Date.now() + 1000)).toMatchObject({ shifts: 0 })
-    const since = new Date(Date.now() - 2 * 86_400_000).toISOString().slice(0, 10)
+    const schedule = { frequency: 'daily', site_ids: [site], recipients: ['client@mill.test'] }
+    const own = await addSchedule(schedule)
+    // It was there in another season, too.
+    const told_sites = { [site]: { since: '2025-01-01', day: '2025-02-01', at: '2025-02-02T15:00Z' } }
+    const joined = await addSchedule({ ...schedule, site_ids: [HILLCREST], told_sites })
+    await tell(joined, 0)
+    expect(await tell(own, 0)).toMatchObject({ shifts: 1 })
+    const since = new Date(Date.now() - 15 * 86_400_000).toISOString().slice(0, 10)
     await admin.rpc('give_shifts_to_client', { p_site_id: site, p_since: since }).throwOnError()
-    expect(await countTold(Date.now() + 86_400_000)).toMatchObject({ shifts: 1 })
+    await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [joined, [HILLCREST, site]])
+    expect([await tell(own, 1), await tell(joined, 1)]).toMatchObject([{ shifts: 1 }, { shifts: 2 }])
     await backend.sql('delete from sites where id = $1', [site])
   })
 

@@ -87,7 +87,7 @@ it('starts only with the checkpoints, which the list of sites lacks', async () =
   report({})
   expect(isEnabled('Synchronize Briefing')).toBe(false)
   expect(screen.queryByText('Location Verification Required')).toBeNull()
-  const whole = { ...SITES[0], checkpoints: [{ id: 'gate', name: 'North gate' }] }
+  const whole = { ...SITES[0], checkpoints: [{ id: 'gate', name: 'North gate', instructions: 'Count the seals.' }] }
   readPatrolSite.mockRejectedValueOnce(new TypeError('Failed to fetch')).mockResolvedValueOnce(whole)
   await act(async () => press('Retry'))
   // The network is back, and nobody has to press anything.
@@ -97,6 +97,7 @@ it('starts only with the checkpoints, which the list of sites lacks', async () =
   }
   press('Synchronize Briefing')
   screen.getByText('North gate')
+  screen.getByText('Count the seals.')
   fireEvent.click(screen.getByRole('checkbox'))
   press('Authorize Deployment')
   expect(start).toHaveBeenCalledWith(whole, expect.anything())

@@ -6,7 +6,7 @@ import { Badge } from '../ui/Badge'
 import { Card } from '../ui/Card'
 import { LastKnownLocationCard, type OfficerPosition } from './LastKnownLocationCard'
 
-type SiteBrief = Pick<Site, 'name' | 'address' | 'instructions'>
+type SiteBrief = Pick<Site, 'name' | 'address' | 'instructions'> & Partial<Pick<Site, 'checkpoints'>>
 
 interface PatrolOverviewProps {
   site: SiteBrief
@@ -83,6 +83,9 @@ function Figure({ label, value, className = 'text-foreground' }: { label: string
 }
 
 function SiteBriefCard({ site, currentTime }: { site: SiteBrief; currentTime: number }) {
+  const ofCheckpoints = (site.checkpoints ?? []).flatMap(({ name, instructions }) =>
+    instructions ? `${name}: ${instructions}` : [],
+  )
   return (
     <Card>
       <div className="flex items-start gap-4">
@@ -103,7 +106,8 @@ function SiteBriefCard({ site, currentTime }: { site: SiteBrief; currentTime: nu
       <h3 className="mt-4 mb-1.5 text-label text-muted-foreground uppercase">Site Instructions</h3>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: long instructions must scroll by keyboard too. */}
       <p tabIndex={0} className="max-h-64 overflow-y-auto text-sm whitespace-pre-wrap">
-        {site.instructions || 'No specific instructions provided for this site.'}
+        {[site.instructions, ...ofCheckpoints].filter(Boolean).join('\n') ||
+          'No specific instructions provided for this site.'}
       </p>
     </Card>
   )

@@ -7,6 +7,7 @@ import type { ShiftLimits } from '../../types/patrol'
 import { LogFeedOverlay } from '../timeline/LogFeedOverlay'
 import { ShiftLimitBanner } from '../timeline/ShiftLimitBanner'
 import { CommandBar } from './CommandBar'
+import { PatrolOverview } from './PatrolOverview'
 
 afterEach(() => {
   cleanup()
@@ -52,6 +53,20 @@ test.each<[string | null, Partial<ShiftLimits>]>([
 ])('says %s', (title, limits) => {
   render(<ShiftLimitBanner limits={{ ...LIMITS, ...limits }} onRequestExtension={vi.fn()} onEndShift={vi.fn()} />)
   expect(screen.queryByRole('alert')?.querySelector('p')?.textContent ?? null).toBe(title)
+})
+
+test('shows what the office wants done at single checkpoints with the orders of the site', () => {
+  const checkpoints = [
+    { id: 'gate', name: 'Gate', instructions: 'Count the seals.' },
+    { id: 'ramp', name: 'Ramp' },
+  ]
+  const site = { name: 'Mill', address: '', instructions: 'Mind the dog.', checkpoints }
+  render(
+    <ThemeProvider>
+      <PatrolOverview site={site} currentTime={0} aiSummary="" logs={[]} guardLocation={null} onOpenMap={vi.fn()} />
+    </ThemeProvider>,
+  )
+  expect(screen.getByText(/^Mind the dog/).textContent).toBe('Mind the dog.\nGate: Count the seals.')
 })
 
 test("keeps a note's category when it is changed, and the editor open when saving failed", async () => {

@@ -67,7 +67,8 @@ export async function followSite(store: PatrolStore, siteId: string): Promise<vo
 
 /** Whoever has read them at the start does not look for new ones. The phone may be in a pocket, and open the app anew. */
 function followOrders(site: Site, known: Site): Site {
-  const list = ({ checkpoints }: Site) => JSON.stringify(checkpoints.map(({ id }) => id).sort())
+  const list = ({ checkpoints }: Site) =>
+    JSON.stringify(checkpoints.map((point) => [point.id, point.requiredCadenceMin, point.instructions]).sort())
   const isChanged = { orders: site.instructions !== known.instructions, checkpoints: list(site) !== list(known) }
   const news = (['orders', 'checkpoints'] as const).filter((part) => isChanged[part] || known.news?.includes(part))
   return updateSite({ ...site, news }, known)
@@ -106,7 +107,10 @@ async function checkPatrol(store: PatrolStore, user: User): Promise<void> {
     else standDown(store, user, announcement)
   } catch (error) {
     logger.error('Error checking for active patrol:', error)
-    if (isOutdated() || store.isCheckFailureTold) return
+    if (isOutdated()) return
+    const { activeSite, isSessionRestored } = store.getState()
+    if (activeSite && !isSessionRestored) showPatrol(store, user)
+    if (store.isCheckFailureTold) return
     store.isCheckFailureTold = true
     toast.warning('Connectivity Issue', 'Could not verify patrol status. Local session preserved.')
   } finally {
@@ -167,8 +171,12 @@ function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: Ac
   })
   void syncBackgroundActiveShift(shiftId, site, startTime)
   // Whoever returns to the app in the middle of something else stays there.
-  if (isKnown && isSessionRestored) return
+  if (!isKnown || !isSessionRestored) showPatrol(store, user)
+}
+
+function showPatrol(store: PatrolStore, user: User): void {
   const { setGuardViewMode, setAdminViewMode } = store.surroundings
+  const { isHere, isSessionRestored } = store.getState()
   setGuardViewMode('ACTIVE_PATROL')
   // An open office page stays as it is, perhaps with half a form in it.
   if (user.role !== UserRole.GUARD && isHere && !isSessionRestored && !store.isOpenedByLink) setAdminViewMode('PATROL')

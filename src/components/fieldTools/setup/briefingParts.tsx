@@ -46,10 +46,13 @@ export function CheckpointRows({ checkpoints, unit }: { checkpoints: Checkpoint[
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the list must scroll by keyboard too.
     <ol tabIndex={0} aria-label="Checkpoints" className="max-h-64 divide-y overflow-y-auto -outline-offset-2">
-      {checkpoints.map(({ id, name, requiredCadenceMin }, index) => (
+      {checkpoints.map(({ id, name, instructions, requiredCadenceMin }, index) => (
         <li key={id} className="flex min-h-10 items-center gap-3 py-2 text-sm">
           <span className="font-mono text-muted-foreground">{String(index + 1).padStart(2, '0')}</span>
-          <span className="min-w-0 flex-1 wrap-anywhere">{name}</span>
+          <span className="min-w-0 flex-1 wrap-anywhere">
+            {name}
+            {instructions && <span className="block text-muted-foreground">{instructions}</span>}
+          </span>
           {requiredCadenceMin !== undefined && (
             <span className="shrink-0 font-mono text-xs text-muted-foreground">
               {requiredCadenceMin}

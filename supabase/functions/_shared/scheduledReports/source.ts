@@ -144,12 +144,16 @@ export function createReportSource(
     siteIds?.length ? siteId !== null && siteIds.includes(siteId) : !findLeft(siteId)
   /** Each site goes on where it stopped: it may have joined later, or been away by a slip. */
   const findTold = (siteId: string | null) => (told ? findToldSite(schedule, siteId ?? '', told) : null)
-  const isNewAt = (siteId: string | null, row: Pick<ReportRow, 'first_date' | 'created_at'>) => {
+  const isNewAt = (
+    siteId: string | null,
+    { first_date, created_at, given_at }: Pick<ReportRow, 'first_date' | 'created_at'> & Partial<ReportRow>,
+  ) => {
     const own = findTold(siteId)
-    if (own) return row.first_date > own.day || Date.parse(row.created_at) >= Date.parse(own.at)
+    const cameAt = Date.parse(given_at ?? created_at)
+    if (own) return first_date > own.day || cameAt >= Date.parse(own.at)
     // An evening's mail has told its own day, but not the night after it.
-    const isOfNight = told && row.first_date >= told.day && Date.parse(row.created_at) >= Date.parse(told.at)
-    return row.first_date >= days[0] || isOfNight === true
+    const isOfNight = told && first_date >= told.day && cameAt >= Date.parse(told.at)
+    return first_date >= days[0] || isOfNight === true
   }
   const toldIds = siteIds?.length ? siteIds : Object.keys(schedule.told_sites)
   const stops = told ? [told, ...toldIds.flatMap((id) => findTold(id) ?? [])] : []
@@ -198,7 +202,11 @@ export function createReportSource(
         .eq('organization_id', organizationId)
         .lte('first_date', lastDay)
         .lt('created_at', due)
-        .or(firstStop ? `first_date.gt.${firstStop.day},created_at.gte."${firstStop.at}"` : isNew)
+        .or(
+          firstStop
+            ? `first_date.gt.${firstStop.day},created_at.gte."${firstStop.at}",given_at.gte."${firstStop.at}"`
+            : isNew,
+        )
         .eq('shifts.log_entries.type', 'INCIDENT')
         .neq('shifts.log_entries.audience', 'internal')
         .lt('shifts.log_entries.created_at', due)
@@ -473,7 +481,7 @@ export function findToldSite({ told_sites }: ScheduleRow, siteId: string, told: 
 export type ReportSource = ReturnType<typeof createReportSource>
 
 const SHIFT_COLUMNS =
-  'guard_id, guard_name, site_id, site_name, timezone, date, first_date, created_at, shift_start_time, shift_end_time, corrected_at, original_shift_start_time, original_shift_end_time, duration_hours, compliance_score, verification_confidence, is_plain'
+  'guard_id, guard_name, site_id, site_name, timezone, date, first_date, created_at, given_at, shift_start_time, shift_end_time, corrected_at, original_shift_start_time, original_shift_end_time, duration_hours, compliance_score, verification_confidence, is_plain'
 const WORKED_COLUMNS =
   'user_id, date, first_date, is_told, start_time, end_time, status, approved_hours, metadata, earlier_times, created_at, shifts(officer_name, original_site_id, timezone, shift_reports(site_id))'
 const CLIENT_COLUMNS = 'client_id, client_name, sites!site_id(client_id, client_name)'
@@ -489,6 +497,8 @@ interface ReportRow extends CorrectedRow {
   /** Before a correction. */
   first_date: string
   created_at: string
+  /** When its client was set right, after the report. */
+  given_at: string | null
   duration_hours: number | null
   compliance_score: number | null
   verification_confidence: number | null
