@@ -191,7 +191,7 @@ test('a busy month of a site is told as the database counts it, and its document
   }
 })
 
-test('an opened report names site and day in full on a phone, and its maps leave the events their room', async ({
+test('an opened report names site and day in full on a phone, has the handoff notes, and its maps leave the events their room', async ({
   page,
 }) => {
   await replaceMapProvider(page)
@@ -205,6 +205,7 @@ test('an opened report names site and day in full on a phone, and its maps leave
     .click()
   const subject = page.getByText(/^Bayline Distribution Center • /)
   expect(await subject.evaluate((line) => line.scrollWidth - line.clientWidth)).toBe(0)
+  await expect(page.getByText('one panel is bent outward')).toBeVisible()
   await page.getByRole('tab', { name: 'Events' }).click()
   const scan = page.getByRole('listitem').filter({ hasText: 'Verified Checkpoint: Main Gate' }).first()
   await expect(scan.getByRole('img', { name: 'Location Verification' })).toBeVisible()

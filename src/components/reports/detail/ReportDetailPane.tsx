@@ -11,6 +11,7 @@ import { Notice } from '../../ui/Notice'
 import { ReportTimeZone } from '../../ui/reportTimeZone'
 import { TabGroup } from '../../ui/TabGroup'
 import { useOpenedTitle } from '../../ui/useOpenedTitle'
+import { HandoffCard } from '../HandoffCard'
 import { ReportEmailModal } from '../ReportEmailModal'
 import { StyledReportRenderer } from '../StyledReportRenderer'
 import { CorrectShiftTimesModal } from './CorrectShiftTimesModal'
@@ -106,6 +107,15 @@ export function ReportDetailPane(props: ReportDetailPaneProps) {
               Updated on {formatReportDateTime(report.renewedAt, undefined, timeZone)} with entries that came after the
               officer's report.
             </Notice>
+          )}
+          {report.handoffNotes && (
+            <div className="mx-auto mb-4 max-w-4xl sm:mb-5">
+              <HandoffCard
+                notes={report.handoffNotes}
+                recipient={report.handoffToGuardName}
+                acknowledgedAt={report.handoffAcknowledgedAt}
+              />
+            </div>
           )}
           <StyledReportRenderer
             {...report}
