@@ -140,9 +140,9 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
         />
         <div className="relative flex min-h-0 flex-1 flex-col">
           <PendingHandoffBanner guardId={user.id} siteId={site.id} />
-          <SiteNews />
           <PatrolLink userId={user.id} gpsSignalLost={view.gpsSignalLost} />
           <UnsentCallNotice />
+          <SiteNews />
           <ShiftLimitBanner
             limits={shiftLimits}
             onRequestExtension={extension.run}

@@ -1,6 +1,6 @@
 import { DEFAULT_GEOFENCE_RADIUS_M, MAX_GEOFENCE_RADIUS_M, MIN_GEOFENCE_RADIUS_M } from '../../config/constants'
 import { createLogger } from '../../config/logger'
-import type { GeoPoint, Site } from '../../types/site'
+import type { Checkpoint, GeoPoint, Site } from '../../types/site'
 import { getErrorMessage, toErrorObject } from '../../utils/errors'
 import { pickChanges } from '../../utils/pickChanges'
 import { toIsoTime } from '../../utils/storedTime'
@@ -83,14 +83,32 @@ export async function saveSite(given: Site, actorId?: string, original?: Site, a
 
 /** What somebody may ask about after a loss: the orders of that night, and who took a checkpoint off. */
 function compareSites(before: Site | null, after: Site | null) {
-  const describe = (site: Site) => ({ ...site, checkpoints: site.checkpoints.map(({ name }) => name).join(', ') })
+  const describe = (site: Site) => ({ ...site, checkpoints: site.checkpoints.map(describeCheckpoint).join(', ') })
   const fields = ['name', 'address', 'clientName', 'instructions', 'checkpoints'] as const
   return computeChanges(before && describe(before), after ? describe(after) : {}, fields)
 }
 
+function describeCheckpoint({ name, requiredCadenceMin, instructions }: Checkpoint): string {
+  const details = [requiredCadenceMin && `${requiredCadenceMin} min`, instructions].filter(Boolean).join(', ')
+  return details ? `${name} (${details})` : name
+}
+
 /** The shifts at the site since that day ("2026-03-05") were for its present client, too. */
-export async function giveShiftsToClient(siteId: string, since: string): Promise<void> {
-  await readAnswer(requireBackendClient().rpc('give_shifts_to_client', { p_site_id: siteId, p_since: since }))
+export async function giveShiftsToClient(
+  site: Pick<Site, 'id' | 'name' | 'clientName' | 'organizationId'>,
+  since: string,
+  actorId?: string,
+): Promise<void> {
+  await readAnswer(requireBackendClient().rpc('give_shifts_to_client', { p_site_id: site.id, p_since: since }))
+  logAttributedEvent({
+    action: 'site_updated',
+    resourceType: 'site',
+    resourceId: site.id,
+    resourceName: site.name,
+    organizationId: site.organizationId,
+    actorId,
+    changes: { [`firstDayFor ${site.clientName}`]: { old: null, new: since } },
+  })
 }
 
 /** The backend removes the site's checkpoints with it. */

@@ -75,6 +75,9 @@ it('deletes checkpoints and changes the client with "Save Changes" alone, while 
   type(/^First Day for Quayside/, '2002-01-05')
   press('Save Changes')
   await screen.findByText('Shifts of more than two months ago keep their client.')
+  type(/^First Day for Quayside/, new Date(Date.now() + 2 * 86_400_000).toISOString().slice(0, 10))
+  press('Save Changes')
+  await screen.findByText('That day is still to come. Choose the new client then.')
   type(/^First Day for Quayside/, new Date(Date.now() - 86_400_000).toISOString().slice(0, 10))
   type(/^Contact Name/, 'Ines Park')
   const kept = { client_name: 'Calder Builders', checkpoints: ['Gate', 'Roof'] }

@@ -56,7 +56,7 @@ export function SiteGeneralTab({ form, clients, onAddClient }: SiteGeneralTabPro
       {hasNewClient && (
         <Field
           label={`First Day for ${draft.clientName}`}
-          hint="Only if that was in the past: shifts since then are theirs, and no longer the former client's."
+          hint="Only if that was in the past: shifts since then are theirs. The former client isn't told of it."
           className="sm:col-span-2"
         >
           <DateField value={clientSince} onChange={setClientSince} />

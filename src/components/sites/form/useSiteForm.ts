@@ -6,6 +6,7 @@ import { validateCoordinatesForAddress } from '../../../services/geocodingServic
 import { giveShiftsToClient } from '../../../services/sites/siteEditing'
 import type { Checkpoint, GeoPoint, Site } from '../../../types/site'
 import type { User } from '../../../types/user'
+import { toLocalDateKey } from '../../../utils/reports/reportDateTime'
 import {
   checkSiteLocation,
   completeDraft,
@@ -99,6 +100,9 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
       if (clientSince && Date.parse(clientSince) < Date.now() - MOST_DAYS_LATE * DAY_MS) {
         return refuse('Check the First Day', 'Shifts of more than two months ago keep their client.')
       }
+      if (clientSince > toLocalDateKey(Date.now())) {
+        return refuse('Check the First Day', 'That day is still to come. Choose the new client then.')
+      }
       const address = newest.current.draft.address.trim()
       if (!isPlaced(newest.current.draft.location)) await lookUpNow()
       const { location } = newest.current.draft
@@ -116,7 +120,7 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
         )
       }
       await record.save((edited) => ({ ...edited.draft, address, location }), user.id)
-      if (clientSince) await giveShiftsToClient(draft.id, clientSince)
+      if (clientSince) await giveShiftsToClient(newest.current.draft, clientSince, user.id)
       onClose()
     },
     { title: 'Save Failed', message: 'Failed to save site. Please try again.' },

@@ -122,7 +122,7 @@ export function describeOtherDays(work: { day: string; hours: number }[], { days
   return [
     earlier.length > 0 &&
       ` This includes ${writeHours(sumHours(earlier))} of earlier days that the last report could not tell yet.`,
-    later.length > 0 && ` ${writeHours(sumHours(later))} of them began after midnight.`,
+    later.length > 0 && ` ${writeHours(sumHours(later))} began after midnight.`,
   ]
     .filter(Boolean)
     .join('')
