@@ -80,12 +80,16 @@ export function useTicketInbox() {
   }
 
   const isPageVisible = usePageVisibility()
-  const refreshOpenTicket = useEffectEvent(() => {
+  const refreshAll = useEffectEvent(() => {
+    if (list.data) {
+      void list.reload()
+      void stats.reload()
+    }
     // Nothing changes unnoticed above a begun answer: `expectNoNews` tells before it goes out.
     if (selected && !getDrafts().get(selected.id)) void refreshTicket(selected.id)
   })
   useEffect(() => {
-    if (isPageVisible) refreshOpenTicket()
+    if (isPageVisible) refreshAll()
   }, [isPageVisible])
 
   /** Stops who would answer or move a ticket without knowing what a colleague has done to it, and shows that. */
