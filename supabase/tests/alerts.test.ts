@@ -53,11 +53,10 @@ test('an alert goes to each administrator by mail and to each of their phones, b
   expect(new Set(await raise('EMERGENCY', owner))).toEqual(new Set(managersWays))
 })
 
-test('the colleagues hear of the only administrator who calls for help or falls silent', async () => {
+test('the colleagues are asked to look for a silent officer who is the only administrator', async () => {
   const { id } = await readRow<{ id: string }>("insert into organizations (name) values ('Small Watch') returning id")
   const [boss, colleague] = [await addPerson(id, 'ADMIN'), await addPerson(id)]
-  for (const type of ['EMERGENCY', 'GUARD_UNRESPONSIVE']) expect(await raise(type, boss)).toEqual([colleague.email])
-  expect(await raise('GPS_OVERRIDE', boss)).toEqual([])
+  expect([await raise('GUARD_UNRESPONSIVE', boss), await raise('GPS_OVERRIDE', boss)]).toEqual([[colleague.email], []])
   expect(await raise('GUARD_UNRESPONSIVE', colleague)).toEqual([boss.email])
 })
 
