@@ -83,7 +83,9 @@ async function checkPatrol(store: PatrolStore, user: User): Promise<void> {
     store.surroundings.user?.id !== user.id ||
     store.ending !== null ||
     store.getState().isStartingPatrol
-  const { shiftId } = store.getState()
+  const { shiftId, activeSite, isSessionRestored } = store.getState()
+  // Without a line, the answer may be minutes away.
+  if (activeSite && !isSessionRestored) showPatrol(store, user)
   try {
     // An end that was confirmed here holds, also while no network tells the backend of it.
     const confirmed = shiftId && (await readPendingShiftReports()).find(({ params }) => params.shiftId === shiftId)
@@ -107,10 +109,7 @@ async function checkPatrol(store: PatrolStore, user: User): Promise<void> {
     else standDown(store, user, announcement)
   } catch (error) {
     logger.error('Error checking for active patrol:', error)
-    if (isOutdated()) return
-    const { activeSite, isSessionRestored } = store.getState()
-    if (activeSite && !isSessionRestored) showPatrol(store, user)
-    if (store.isCheckFailureTold) return
+    if (isOutdated() || store.isCheckFailureTold) return
     store.isCheckFailureTold = true
     toast.warning('Connectivity Issue', 'Could not verify patrol status. Local session preserved.')
   } finally {
@@ -160,7 +159,7 @@ function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: Ac
       .catch((error) => logger.error('The start of the patrol was not recorded:', error))
     return
   }
-  const { activeSite, shiftId: knownId, isSessionRestored } = store.getState()
+  const { activeSite, shiftId: knownId } = store.getState()
   const isKnown = knownId === shiftId
   const isHere = isPatrolHere(shiftId)
   store.set({
@@ -171,7 +170,7 @@ function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: Ac
   })
   void syncBackgroundActiveShift(shiftId, site, startTime)
   // Whoever returns to the app in the middle of something else stays there.
-  if (!isKnown || !isSessionRestored) showPatrol(store, user)
+  if (!isKnown) showPatrol(store, user)
 }
 
 function showPatrol(store: PatrolStore, user: User): void {
