@@ -61,6 +61,8 @@ export interface Shift {
   remark: string | null
   /** Its phone may bring more. */
   isUnfinished: boolean
+  /** Its client was set right later. */
+  wasMoved: boolean
   hours: number
   compliance: number | null
   trust: number | null
@@ -602,6 +604,7 @@ function toShift(row: ShiftRow, usualZone: string): Shift {
     end,
     timeZone,
     isUnfinished,
+    wasMoved: row.given_at !== null,
     remark: [describeCorrection(times, timeZone), isUnfinished && UNFINISHED].filter(Boolean).join('\n') || null,
     hours,
     compliance: row.compliance_score,

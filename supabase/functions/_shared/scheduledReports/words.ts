@@ -115,13 +115,18 @@ export function writeHours(hours: number): string {
 }
 
 /** Shifts that the report of their own days could not know yet. */
-export function describeOtherDays(work: { day: string; hours: number }[], { days }: ReportPeriod): string {
+export function describeOtherDays(
+  work: { day: string; hours: number; wasMoved?: boolean }[],
+  { days }: ReportPeriod,
+): string {
   const lastDay = days.at(-1) ?? days[0]
   const earlier = work.filter(({ day }) => day < days[0])
   const later = work.filter(({ day }) => day > lastDay)
   return [
     earlier.length > 0 &&
       ` This includes ${writeHours(sumHours(earlier))} of earlier days that the last report could not tell yet.`,
+    // Back and forth between two clients, or to a new company of the same people.
+    earlier.some(({ wasMoved }) => wasMoved) && ' Shifts whose client was put right since may have been told before.',
     later.length > 0 && ` ${writeHours(sumHours(later))} began after midnight.`,
   ]
     .filter(Boolean)
