@@ -45,7 +45,14 @@ export function Lightbox({ subject, onClose, onPrevious, onNext, children, capti
       <Primitive.Portal forceMount>
         {/* The overlay keeps the page behind from scrolling. */}
         <Primitive.Overlay forceMount className="fixed inset-0 z-lightbox" />
-        <Primitive.Content forceMount asChild aria-describedby={undefined} onCloseAutoFocus={giveFocusBack}>
+        <Primitive.Content
+          forceMount
+          asChild
+          aria-describedby={undefined}
+          onCloseAutoFocus={giveFocusBack}
+          // It fills the screen: only alerts lie outside.
+          onInteractOutside={(event) => event.preventDefault()}
+        >
           <MotionDiv
             {...FADE_MOTION}
             onClick={(event) => event.target === event.currentTarget && onClose()}
