@@ -151,10 +151,9 @@ it.each([
 })
 
 it.each([
-  ['ADMIN', 50, 10_001, true],
-  ['ADMIN', 51, 10_001, false],
-  ['ADMIN', 50, 10_000, false],
-  ['GUARD', 50, 10_001, false],
+  ['ADMIN', 50, 1300, true],
+  ['ADMIN', 51, 1300, false],
+  ['GUARD', 50, 1300, false],
 ])('lets %s with ±%d m at %d m move the site: %s', async (role, accuracy, distanceToSite, isOffered) => {
   await open(role)
   await choose(/^Harbor/)

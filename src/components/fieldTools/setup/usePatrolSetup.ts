@@ -22,8 +22,7 @@ const logger = createLogger('PatrolSetup')
 
 /** A fix this coarse comes from a network address. */
 const COARSE_ACCURACY_M = 1000
-/** An administrator who is this far off, by a fix this good, stands where the site should be. */
-const MISPLACED_SITE_M = 10_000
+/** Maps put large sites at the wrong entrance: with a fix this good, an administrator at the gate may move them there. */
 const MOVING_ACCURACY_M = 50
 
 export interface PatrolSetupProps {
@@ -143,7 +142,6 @@ export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: P
     canFixSite:
       isAdmin &&
       isFarOff &&
-      distanceM > MISPLACED_SITE_M &&
       locationAccuracy !== null &&
       locationAccuracy > 0 &&
       locationAccuracy <= MOVING_ACCURACY_M &&
