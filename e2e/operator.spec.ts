@@ -83,8 +83,15 @@ test("a ticket reaches the operators, and their answer the administrator's mail"
   await expect(page.getByLabel('Status:')).toHaveText('Closed')
   expect(await rows(`feedback_responses?ticket_id=eq.${ticket?.id}`)).toHaveLength(2)
 
+  const cut = (route: Route) => route.abort()
+  await page.route('**/functions/v1/send-email', cut)
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect(page.getByText('Response saved. Email notification could not be delivered.')).toBeVisible()
+  await expect(reply).toHaveValue('Please clean the lens.')
+  await page.unroute('**/functions/v1/send-email', cut)
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   await expect(page.getByText('Response sent and email notification delivered')).toBeVisible()
+  expect(await rows(`feedback_responses?ticket_id=eq.${ticket?.id}`)).toHaveLength(3)
   await expect
     .poll(async () =>
       (await rows<{ payload: { to: string[]; text: string } }>('outbox?kind=eq.email&order=id.desc&limit=20')).some(

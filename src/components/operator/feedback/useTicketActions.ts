@@ -69,18 +69,23 @@ export function useTicketActions(ticket: FeedbackTicket, { changeTicket, refresh
     setIsSending(true)
     setError(null)
     try {
-      await expectNoNews(ticket)
-      const response = await addFeedbackResponse({
-        ticketId: ticket.id,
-        responderId: currentUser.id,
-        responderName: currentUser.name,
-        responderEmail: currentUser.email ?? '',
-        message,
-      })
+      const stored = await expectNoNews(
+        ticket,
+        (response) => response.responderId === currentUser.id && response.message === message,
+      )
+      const response =
+        stored ??
+        (await addFeedbackResponse({
+          ticketId: ticket.id,
+          responderId: currentUser.id,
+          responderName: currentUser.name,
+          responderEmail: currentUser.email ?? '',
+          message,
+        }))
       changeTicket(ticket.id, (shown) => ({
         ...shown,
         status: shown.status === 'open' ? 'in_progress' : shown.status,
-        responses: [...shown.responses, response],
+        responses: [...shown.responses.filter(({ id }) => id !== response.id), response],
       }))
       setReply('')
       void refreshTicket(ticket.id)
@@ -90,7 +95,12 @@ export function useTicketActions(ticket: FeedbackTicket, { changeTicket, refresh
       return setError(readFailureMessage(failure, 'Failed to save response. Please try again.'))
     }
     setIsSending(false)
-    void tellSubmitter(sendTicketResponseEmail(ticket, message, currentUser.name), {
+    const mail = sendTicketResponseEmail(ticket, message, currentUser.name).catch((failure) => {
+      // Sent again, the same words are mailed, not stored twice.
+      if (!getDrafts().get(ticket.id)) setReply(message)
+      throw failure
+    })
+    void tellSubmitter(mail, {
       sent: 'Response sent and email notification delivered',
       failed: 'Response saved. Email notification could not be delivered.',
       withoutAddress: 'Response saved',

@@ -7,7 +7,13 @@ import { usePage } from '../../../controllers/usePage'
 import { usePageVisibility } from '../../../controllers/usePageVisibility'
 import { createPerUser } from '../../../services/backend/perUser'
 import { fetchFeedbackTicketById, fetchFeedbackTickets, getFeedbackStats } from '../../../services/feedbackService'
-import type { FeedbackPriority, FeedbackStatus, FeedbackTicket, FeedbackType } from '../../../types/feedback'
+import type {
+  FeedbackPriority,
+  FeedbackResponse,
+  FeedbackStatus,
+  FeedbackTicket,
+  FeedbackType,
+} from '../../../types/feedback'
 
 const logger = createLogger('FeedbackManagementView')
 
@@ -92,10 +98,19 @@ export function useTicketInbox() {
     if (isPageVisible) refreshAll()
   }, [isPageVisible])
 
-  /** Stops who would answer or move a ticket without knowing what a colleague has done to it, and shows that. */
-  async function expectNoNews({ id, status, responses }: FeedbackTicket) {
+  /**
+   * Stops who would answer or move a ticket without knowing what a colleague has done to it, and shows that. Resolves to the
+   * newest answer where that is the person's own: the line may have broken after it was stored.
+   */
+  async function expectNoNews(
+    { id, status, responses }: FeedbackTicket,
+    isOwn: (response: FeedbackResponse) => boolean = () => false,
+  ): Promise<FeedbackResponse | undefined> {
     const stored = await fetchFeedbackTicketById(id)
-    if (!stored || (stored.status === status && stored.responses.length <= responses.length)) return
+    if (!stored) return
+    const own = stored.responses.slice(-1).find(isOwn)
+    const others = stored.responses.length - (own ? 1 : 0)
+    if (stored.status === status && others <= responses.length) return own
     changeTicket(id, () => stored)
     throw new Error(NEWS)
   }
