@@ -6,6 +6,7 @@ import {
   count,
   countCorrections,
   createClock,
+  describeMoved,
   listCorrections,
   listShifts,
   listTimeZones,
@@ -18,7 +19,7 @@ const MAX_NAMED_SITES = 5
 /** Without it, an earlier mail that calls the night quiet would seem to be right. */
 const LATE = 'Came in after an earlier report had told this shift without it.'
 
-export async function composeIncidents({ source }: ReportContext): Promise<ReportContent> {
+export async function composeIncidents({ source, period }: ReportContext): Promise<ReportContent> {
   const [incidents, openShifts, shifts, corrections, sites] = await Promise.all([
     source.readIncidents(),
     source.readOpenShifts(),
@@ -37,6 +38,7 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
     summary: [
       countCorrections(corrections),
       describeIncidents(incidents, openShifts),
+      describeMoved(shifts.filter(({ day }) => day < period.days[0])).trim(),
       unfinished > 0 && `${count(unfinished, 'shift')} may still lack entries from the officer's phone.`,
       open > 0 && `${count(open, 'incident')} still ${open === 1 ? 'waits' : 'wait'} for a review.`,
       // "No incidents" is not said of others.

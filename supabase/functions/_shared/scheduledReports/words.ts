@@ -125,12 +125,18 @@ export function describeOtherDays(
   return [
     earlier.length > 0 &&
       ` This includes ${writeHours(sumHours(earlier))} of earlier days that the last report could not tell yet.`,
-    // Back and forth between two clients, or to a new company of the same people.
-    earlier.some(({ wasMoved }) => wasMoved) && ' Shifts whose client was put right since may have been told before.',
+    describeMoved(earlier),
     later.length > 0 && ` ${writeHours(sumHours(later))} began after midnight.`,
   ]
     .filter(Boolean)
     .join('')
+}
+
+/** They may have gone back and forth between two clients, or to a new company of the same people. */
+export function describeMoved(earlier: { wasMoved?: boolean }[]): string {
+  return earlier.some(({ wasMoved }) => wasMoved)
+    ? ' Shifts whose client was put right since may have been told before.'
+    : ''
 }
 
 export function count(number: number, noun: string): string {
