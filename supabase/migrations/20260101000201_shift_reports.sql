@@ -53,6 +53,8 @@ create table public.shift_reports (
   was_reviewed boolean,
   -- When it came to its present client, if that was entered late: mails until then have left it out.
   given_at timestamptz,
+  -- Not for the first time: it may have been told there before.
+  is_given_again boolean,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
   constraint guard_id foreign key (profile_ref) references public.profiles on delete set null
@@ -326,7 +328,7 @@ $$;
 create trigger name_place before insert on public.shift_reports
   for each row execute function app.copy_place_of_shift();
 create trigger keep_upkeep before insert or update on public.shift_reports
-  for each row execute function app.keep_columns('is_plain', 'renewed_at', 'was_reviewed', 'given_at');
+  for each row execute function app.keep_columns('is_plain', 'renewed_at', 'was_reviewed', 'given_at', 'is_given_again');
 create trigger keep_corrections before insert or update on public.shift_reports
   for each row when (not app.is_admin()) execute function app.keep_columns(
     'is_corrected', 'corrected_at', 'corrected_by', 'correction_reason',
@@ -355,7 +357,7 @@ language plpgsql security definer set search_path = ''
 as $$
 declare
   plain public.shift_reports;
-  kept text[] := '{id,created_at,first_date,given_at}';
+  kept text[] := '{id,created_at,first_date,given_at,is_given_again}';
 begin
   -- Another time would keep the report out of the scheduled ones.
   if new.created_at <> now() or new.earlier_times <> '[]' then

@@ -473,7 +473,9 @@ begin
       and (s.start_time at time zone coalesce(s.timezone, 'UTC'))::date >= p_since
   );
   update public.shifts s set client_id = site.client_id, client_name = site.client_name where s.id = any (ids);
-  update public.shift_reports r set client_name = site.client_name, given_at = now() where r.shift_id = any (ids);
+  update public.shift_reports r
+  set client_name = site.client_name, given_at = now(), is_given_again = r.given_at is not null
+  where r.shift_id = any (ids);
 end
 $$;
 revoke execute on function public.give_shifts_to_client from public, anon;

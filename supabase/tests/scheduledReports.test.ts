@@ -522,7 +522,15 @@ describe('The delivery', () => {
     await admin.rpc('give_shifts_to_client', { p_site_id: site, p_since: since }).throwOnError()
     await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [joined, [HILLCREST, site]])
     expect([await tell(own, 1), await tell(joined, 1)]).toMatchObject([{ shifts: 1 }, { shifts: 2 }])
-    expect((await readMails())[0]?.text).toContain('Shifts whose client was put right since may have been told before.')
+    const mayHaveBeenTold = 'Shifts whose client was put right since may have been told before.'
+    expect((await readMails())[0]?.text).not.toContain(mayHaveBeenTold)
+    for (const client_name of ['A Slip', 'Mill']) {
+      await admin.from('sites').update({ client_name }).eq('id', site).throwOnError()
+      await admin.rpc('give_shifts_to_client', { p_site_id: site, p_since: since }).throwOnError()
+    }
+    await backend.sql("update shift_reports set given_at = now() + interval '2 days' where site_id = $1", [site])
+    await tell(own, 3)
+    expect((await readMails())[0]?.text).toContain(mayHaveBeenTold)
     await backend.sql('delete from sites where id = $1', [site])
   })
 

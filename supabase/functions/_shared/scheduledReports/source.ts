@@ -61,7 +61,7 @@ export interface Shift {
   remark: string | null
   /** Its phone may bring more. */
   isUnfinished: boolean
-  /** Its client was set right later. */
+  /** Its client was put right twice. */
   wasMoved: boolean
   hours: number
   compliance: number | null
@@ -483,7 +483,7 @@ export function findToldSite({ told_sites }: ScheduleRow, siteId: string, told: 
 export type ReportSource = ReturnType<typeof createReportSource>
 
 const SHIFT_COLUMNS =
-  'guard_id, guard_name, site_id, site_name, timezone, date, first_date, created_at, given_at, shift_start_time, shift_end_time, corrected_at, original_shift_start_time, original_shift_end_time, duration_hours, compliance_score, verification_confidence, is_plain'
+  'guard_id, guard_name, site_id, site_name, timezone, date, first_date, created_at, given_at, is_given_again, shift_start_time, shift_end_time, corrected_at, original_shift_start_time, original_shift_end_time, duration_hours, compliance_score, verification_confidence, is_plain'
 const WORKED_COLUMNS =
   'user_id, date, first_date, is_told, start_time, end_time, status, approved_hours, metadata, earlier_times, created_at, shifts(officer_name, original_site_id, timezone, shift_reports(site_id))'
 const CLIENT_COLUMNS = 'client_id, client_name, sites!site_id(client_id, client_name)'
@@ -501,6 +501,7 @@ interface ReportRow extends CorrectedRow {
   created_at: string
   /** When its client was set right, after the report. */
   given_at: string | null
+  is_given_again: boolean | null
   duration_hours: number | null
   compliance_score: number | null
   verification_confidence: number | null
@@ -604,7 +605,7 @@ function toShift(row: ShiftRow, usualZone: string): Shift {
     end,
     timeZone,
     isUnfinished,
-    wasMoved: row.given_at !== null,
+    wasMoved: row.is_given_again === true,
     remark: [describeCorrection(times, timeZone), isUnfinished && UNFINISHED].filter(Boolean).join('\n') || null,
     hours,
     compliance: row.compliance_score,

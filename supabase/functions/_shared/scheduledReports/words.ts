@@ -132,7 +132,7 @@ export function describeOtherDays(
     .join('')
 }
 
-/** They may have gone back and forth between two clients, or to a new company of the same people. */
+/** Back and forth between two clients. */
 export function describeMoved(earlier: { wasMoved?: boolean }[]): string {
   return earlier.some(({ wasMoved }) => wasMoved)
     ? ' Shifts whose client was put right since may have been told before.'
