@@ -41,7 +41,7 @@ export function ScanHandler() {
         {title && <h1 className="text-xl font-semibold wrap-anywhere">{title}</h1>}
         <p className="text-pretty text-muted-foreground">{message}</p>
         {status === 'success' && <p className="text-sm text-muted-foreground">Redirecting to dashboard...</p>}
-        {status === 'not_logged_in' && <p className="text-sm">This scan isn't recorded: then read the label again.</p>}
+        {status === 'not_logged_in' && <p className="text-sm">Then read the label again: this scan isn't recorded.</p>}
         {link && (
           <a href={link.to} className={classNames(BUTTON_LOOKS.primary, BUTTON_SIZES.lg, 'mt-4 w-full')}>
             {link.label}
