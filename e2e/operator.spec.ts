@@ -92,6 +92,10 @@ test("a ticket reaches the operators, and their answer the administrator's mail"
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   await expect(page.getByText('Response sent and email notification delivered')).toBeVisible()
   expect(await rows(`feedback_responses?ticket_id=eq.${ticket?.id}`)).toHaveLength(3)
+  // A reminder in the same words is an answer of its own.
+  await reply.fill('Please clean the lens.')
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect.poll(() => rows(`feedback_responses?ticket_id=eq.${ticket?.id}`)).toHaveLength(4)
   await expect
     .poll(async () =>
       (await rows<{ payload: { to: string[]; text: string } }>('outbox?kind=eq.email&order=id.desc&limit=20')).some(

@@ -167,6 +167,7 @@ export async function updateFeedbackPriority(ticketId: string, priority: Feedbac
 export async function addFeedbackResponse(response: NewFeedbackResponse): Promise<FeedbackResponse> {
   logger.info('Adding feedback response', response.ticketId)
   const row = {
+    id: response.id,
     ticket_id: response.ticketId,
     responder_id: response.responderId,
     responder_name: response.responderName,

@@ -85,6 +85,7 @@ export interface FeedbackTicketFilters {
 }
 
 export interface NewFeedbackResponse {
+  id?: string
   ticketId: string
   responderId: string
   responderName: string

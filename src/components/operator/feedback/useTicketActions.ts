@@ -12,20 +12,21 @@ import {
 } from '../../../services/feedbackService'
 import type { FeedbackPriority, FeedbackStatus, FeedbackTicket } from '../../../types/feedback'
 import { readFailureMessage } from '../../../utils/describeFailure'
-import { getDrafts, type TicketInbox } from './useTicketInbox'
+import { type Draft, getDrafts, type TicketInbox } from './useTicketInbox'
 
 const logger = createLogger('FeedbackManagementView')
 
 export function useTicketActions(ticket: FeedbackTicket, { changeTicket, refreshTicket, expectNoNews }: TicketInbox) {
   const { currentUser } = useAuth()
   const toast = useToast()
-  const [reply, showReply] = useState(() => getDrafts().get(ticket.id) ?? '')
+  const [draft, showDraft] = useState(() => getDrafts().get(ticket.id))
   const [isSending, setIsSending] = useState(false)
   const [error, setError] = useState<string | null>(null)
 
-  function setReply(text: string) {
-    getDrafts().set(ticket.id, text)
-    showReply(text)
+  function keepDraft(next?: Draft) {
+    if (next) getDrafts().set(ticket.id, next)
+    else getDrafts().delete(ticket.id)
+    showDraft(next)
   }
 
   const changeStatus = useAction(
@@ -64,18 +65,16 @@ export function useTicketActions(ticket: FeedbackTicket, { changeTicket, refresh
   }
 
   async function send() {
-    const message = reply.trim()
-    if (!message || !currentUser || isSending) return
+    const message = draft?.text.trim()
+    if (!draft || !message || !currentUser || isSending) return
     setIsSending(true)
     setError(null)
     try {
-      const stored = await expectNoNews(
-        ticket,
-        (response) => response.responderId === currentUser.id && response.message === message,
-      )
+      const stored = await expectNoNews(ticket, draft.id)
       const response =
         stored ??
         (await addFeedbackResponse({
+          id: draft.id,
           ticketId: ticket.id,
           responderId: currentUser.id,
           responderName: currentUser.name,
@@ -87,7 +86,7 @@ export function useTicketActions(ticket: FeedbackTicket, { changeTicket, refresh
         status: shown.status === 'open' ? 'in_progress' : shown.status,
         responses: [...shown.responses.filter(({ id }) => id !== response.id), response],
       }))
-      setReply('')
+      keepDraft()
       void refreshTicket(ticket.id)
     } catch (failure) {
       logger.error('Failed to save response', failure)
@@ -97,7 +96,7 @@ export function useTicketActions(ticket: FeedbackTicket, { changeTicket, refresh
     setIsSending(false)
     const mail = sendTicketResponseEmail(ticket, message, currentUser.name).catch((failure) => {
       // Sent again, the same words are mailed, not stored twice.
-      if (!getDrafts().get(ticket.id)) setReply(message)
+      if (!getDrafts().has(ticket.id)) keepDraft(draft)
       throw failure
     })
     void tellSubmitter(mail, {
@@ -119,12 +118,13 @@ export function useTicketActions(ticket: FeedbackTicket, { changeTicket, refresh
   }
 
   return {
-    ...{ reply, error, isSending, close, changePriority },
+    reply: draft?.text ?? '',
+    ...{ error, isSending, close, changePriority },
     changeStatus,
     send: () => void send(),
     clearError: () => setError(null),
     setReply(text: string) {
-      setReply(text)
+      keepDraft(text ? { id: crypto.randomUUID(), text } : undefined)
       setError(null)
     },
   }

@@ -27,8 +27,14 @@ const NO_FILTERS = {
 }
 export type TicketFilters = typeof NO_FILTERS
 
+/** An answer that is being written, with the id under which it will be stored. */
+export interface Draft {
+  id: string
+  text: string
+}
+
 /** Unsent answers by ticket: looking up another ticket in between costs nothing. */
-export const getDrafts = createPerUser(() => new Map<string, string>())
+export const getDrafts = createPerUser(() => new Map<string, Draft>())
 
 export type TicketInbox = ReturnType<typeof useTicketInbox>
 
@@ -92,7 +98,7 @@ export function useTicketInbox() {
       void stats.reload()
     }
     // Nothing changes unnoticed above a begun answer: `expectNoNews` tells before it goes out.
-    if (selected && !getDrafts().get(selected.id)) void refreshTicket(selected.id)
+    if (selected && !getDrafts().has(selected.id)) void refreshTicket(selected.id)
   })
   useEffect(() => {
     if (isPageVisible) refreshAll()
@@ -100,17 +106,18 @@ export function useTicketInbox() {
 
   /**
    * Stops who would answer or move a ticket without knowing what a colleague has done to it, and shows that. Resolves to the
-   * newest answer where that is the person's own: the line may have broken after it was stored.
+   * answer that is about to be sent where it is stored already: the line may have broken after that.
    */
   async function expectNoNews(
     { id, status, responses }: FeedbackTicket,
-    isOwn: (response: FeedbackResponse) => boolean = () => false,
+    answerId?: string,
   ): Promise<FeedbackResponse | undefined> {
     const stored = await fetchFeedbackTicketById(id)
     if (!stored) return
-    const own = stored.responses.slice(-1).find(isOwn)
-    const others = stored.responses.length - (own ? 1 : 0)
-    if (stored.status === status && others <= responses.length) return own
+    const known = [answerId, ...responses.map((response) => response.id)]
+    if (stored.status === status && stored.responses.every((response) => known.includes(response.id))) {
+      return stored.responses.find((response) => response.id === answerId)
+    }
     changeTicket(id, () => stored)
     throw new Error(NEWS)
   }
