@@ -1,5 +1,6 @@
 import { Check, X } from 'lucide-react'
 import { DAY_OF_WEEK_LABELS, FREQUENCY_LABELS, REPORT_TYPE_LABELS } from '../../../types/scheduledReport'
+import { countOf } from '../../../utils/countOf'
 import { nameSitesApart } from '../../../utils/siteNames'
 import { Button, IconButton } from '../../ui/Button'
 import { Checkbox } from '../../ui/Checkbox'
@@ -10,7 +11,7 @@ import { Input } from '../../ui/Input'
 import { Select } from '../../ui/Select'
 import { toOptions } from '../../ui/selectOptions'
 import { FilterChips } from './FilterChips'
-import { listSendHours } from './scheduleTexts'
+import { formatNextSend, listSendHours } from './scheduleTexts'
 import { type ReportEditorInputs, useReportEditor } from './useReportEditor'
 
 const DAYS_OF_MONTH = Array.from({ length: 28 }, (_, index) => index + 1)
@@ -174,6 +175,15 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
           chosen={form.siteIds}
           onToggle={(id) => editor.toggleFilter('siteIds', id)}
         />
+        {existingReport && editor.leaving.length > 0 && (
+          <p className="text-sm text-warning">
+            {editor.leaving.length > 3
+              ? countOf(editor.leaving.length, 'site')
+              : editor.leaving.map(({ name }) => name).join(', ')}
+            : what happened there since the last email will be in none. To have it told, make this change after the next
+            one ({formatNextSend(existingReport.nextScheduledAt, existingReport.timezone)}).
+          </p>
+        )}
         <FilterChips
           label="Filter by Officers (optional)"
           options={guards}

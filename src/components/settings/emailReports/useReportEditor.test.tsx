@@ -87,3 +87,10 @@ it.each([[null], [['mill']]])('leaves an old report its sites, whoever is added 
   act(() => result.current.removeRecipient('mill@client.test'))
   expect(result.current.form.siteIds).toEqual(siteIds)
 })
+
+it.each([[null], [['dock', 'mill']]])('names the sites that leave a running report: %o', (siteIds) => {
+  const { result } = openEditor({ name: 'Monthly', recipients: [READER], isActive: true, siteIds })
+  expect(result.current.leaving).toEqual([])
+  act(() => result.current.change({ siteIds: ['mill'] }))
+  expect(result.current.leaving).toEqual([SITES[1]])
+})

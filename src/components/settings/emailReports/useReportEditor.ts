@@ -58,6 +58,10 @@ export function useReportEditor({
     ),
   }))
   const [isAsking, setIsAsking] = useState(false)
+  const leaving =
+    existing?.isActive && form.siteIds && form.reportType !== 'payroll_report'
+      ? sites.filter(({ id }) => (existing.siteIds?.includes(id) ?? true) && !form.siteIds?.includes(id))
+      : []
 
   function listOwnSites(recipients: string[]): string[] {
     const names = recipients.flatMap((recipient) => listClientsAt(recipient, clients))
@@ -77,6 +81,8 @@ export function useReportEditor({
 
   return {
     ...{ form, change, address, isRefused },
+    /** What happened there since the last email is told by none, unless they stay until the next. */
+    leaving,
     typeAddress(text: string) {
       setAddress(text)
       setIsRefused(false)
