@@ -83,9 +83,10 @@ function Figure({ label, value, className = 'text-foreground' }: { label: string
 }
 
 function SiteBriefCard({ site, currentTime }: { site: SiteBrief; currentTime: number }) {
-  const ofCheckpoints = (site.checkpoints ?? []).flatMap(({ name, instructions }) =>
-    instructions ? `${name}: ${instructions}` : [],
-  )
+  const ofCheckpoints = (site.checkpoints ?? []).flatMap(({ name, instructions, requiredCadenceMin }) => {
+    const orders = [requiredCadenceMin && `every ${requiredCadenceMin} min`, instructions].filter(Boolean)
+    return orders.length > 0 ? `${name}: ${orders.join(', ')}` : []
+  })
   return (
     <Card>
       <div className="flex items-start gap-4">
