@@ -84,8 +84,8 @@ function Figure({ label, value, className = 'text-foreground' }: { label: string
 
 function SiteBriefCard({ site, currentTime }: { site: SiteBrief; currentTime: number }) {
   const ofCheckpoints = (site.checkpoints ?? []).flatMap(({ name, instructions, requiredCadenceMin }) => {
-    const orders = [requiredCadenceMin && `every ${requiredCadenceMin} min`, instructions].filter(Boolean)
-    return orders.length > 0 ? `${name}: ${orders.join(', ')}` : []
+    const head = requiredCadenceMin ? `${name} (every ${requiredCadenceMin} min)` : name
+    return instructions ? `${head}: ${instructions}` : requiredCadenceMin ? head : []
   })
   return (
     <Card>
@@ -107,7 +107,7 @@ function SiteBriefCard({ site, currentTime }: { site: SiteBrief; currentTime: nu
       <h3 className="mt-4 mb-1.5 text-label text-muted-foreground uppercase">Site Instructions</h3>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: long instructions must scroll by keyboard too. */}
       <p tabIndex={0} className="max-h-64 overflow-y-auto text-sm whitespace-pre-wrap">
-        {[site.instructions, ...ofCheckpoints].filter(Boolean).join('\n') ||
+        {[site.instructions, ofCheckpoints.join('\n')].filter(Boolean).join('\n\n') ||
           'No specific instructions provided for this site.'}
       </p>
     </Card>
