@@ -81,6 +81,7 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
           <legend className="px-1 text-sm font-medium">Schedule</legend>
           <p className="text-sm text-muted-foreground sm:col-span-2">
             Reports deliver automatically based on this schedule and the selected timezone.
+            {form.frequency === 'monthly' && ' Each one tells the calendar month before.'}
           </p>
           {form.frequency === 'weekly' && (
             <Field label="Day of Week" className="sm:col-span-2">
