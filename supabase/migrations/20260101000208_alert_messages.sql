@@ -91,8 +91,8 @@ begin
       where p.settings -> 'emailNotifications' is distinct from 'false'
     ), null);
   end if;
-  -- Whoever switched the mails off did not mean that nobody at all hears a call for help.
-  if new.type = 'EMERGENCY' and phones = '{}' and addresses = '{}' then
+  -- Whoever switched the mails off did not mean that nobody at all hears a call for help or looks for a silent officer.
+  if new.type in ('EMERGENCY', 'GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN') and phones = '{}' and addresses = '{}' then
     addresses := array_remove(array(
       select distinct app.alert_address(p.email, u.email)
       from app.alerted_people(new) p join auth.users u on u.id = p.id

@@ -124,16 +124,17 @@ test.each([
   expect(mails).toEqual(expected === 'sign-in' ? [boss.email] : expected)
 })
 
-test('a call for help that nobody else would hear goes also to those who have switched mails off', async () => {
+test('a call for help or a search that reaches nobody else goes also to those who have switched mails off', async () => {
   const team = [owner.id, manager.id]
   const switchMails = (isOn: boolean) =>
     backend.sql('update profiles set settings = $2 where id = any ($1)', [team, { emailNotifications: isOn }])
   await backend.sql('update device_tokens set active = false')
   await switchMails(false)
-  const targets = [await raise('EMERGENCY'), await raise('GPS_OVERRIDE')]
+  const targets = [await raise('EMERGENCY'), await raise('GUARD_UNRESPONSIVE'), await raise('GPS_OVERRIDE')]
   await switchMails(true)
   await backend.sql('update device_tokens set active = true')
-  expect(targets).toEqual([expect.arrayContaining([owner.email, manager.email]), []])
+  const both = expect.arrayContaining([owner.email, manager.email])
+  expect(targets).toEqual([both, both, []])
 })
 
 test('a call for help goes also to the address that is known to be right', async () => {
