@@ -7,6 +7,7 @@ import { buildGuardConversationId } from '../../services/shiftService'
 import { clearStoredShiftLogs, readTimelineCache, writeTimelineCache } from '../../services/timeline/timelineCache'
 import { fetchShiftTimeline } from '../../services/timelineService'
 import type { LogEntry } from '../../types/log'
+import { readFailureMessage } from '../../utils/describeFailure'
 import { addUnknown, mergeTimeline } from '../../utils/timeline'
 import { followDevice, followQueue, followRows } from './timelineSources'
 
@@ -69,15 +70,15 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
   )
 
   /** The screen changes at once, and back when the change cannot be stored. */
-  async function correct(id: string, show: () => void, store: () => Promise<void>, failure: [string, string]) {
+  async function correct(id: string, show: () => void, store: () => Promise<void>, [title, message]: [string, string]) {
     const before = newestLogs.current.filter((entry) => entry.id === id)
     show()
     try {
       await store()
     } catch (error) {
-      logger.error(`${failure[0]}:`, id, error)
+      logger.error(`${title}:`, id, error)
       change((current) => mergeTimeline(current, before))
-      toast.error(...failure)
+      toast.error(title, readFailureMessage(error, message))
       throw error
     }
   }
