@@ -21,6 +21,8 @@ const FIRST_NEWS_MS = 7 * DAY_MS
 /** Whoever pays by these mails would pay twice. */
 const ON_REQUEST = 'This report was sent on request; the regular ones may tell the same again.'
 const ON_REQUEST_PAYROLL = 'What was corrected or approved since the last regular one is in the next of them.'
+const ON_REQUEST_FIRST_PAYROLL =
+  'What is approved or corrected later may be in none of them, since no regular one has gone out yet: ask for this one again then.'
 const FIRST = 'The regular reports begin with this one; they tell of no earlier days.'
 const BROKEN_OFF = 'The delivery broke off. Some recipients may have the report.'
 
@@ -78,7 +80,9 @@ export async function deliverScheduledReport(
     const mails = new Map<string, Omit<Mail, 'to'>>()
     for (const own of readers) {
       const isPayroll = schedule.report_type === 'payroll_report'
-      const origin = isByTimer ? [!told && FIRST] : [ON_REQUEST, isPayroll && stored.told_at && ON_REQUEST_PAYROLL]
+      const origin = isByTimer
+        ? [!told && FIRST]
+        : [ON_REQUEST, isPayroll && (stored.told_at ? ON_REQUEST_PAYROLL : ON_REQUEST_FIRST_PAYROLL)]
       const summary = [own.content.summary, ...origin].filter(Boolean)
       const mail = await buildReportMail(schedule, period, { ...own.content, summary: summary.join(' ') })
       for (const address of own.addresses) mails.set(address, mail)
