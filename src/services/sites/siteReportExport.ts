@@ -9,7 +9,7 @@ const ICON_PATH = '/pwa-180x180.png'
 
 let logo: Promise<string> | undefined
 
-/** The page with its pictures by their addresses: for printing at once. */
+/** The page with its pictures by their addresses. */
 export async function buildSiteReportHtml(input: SiteReportHtmlInput): Promise<string> {
   const [productLogo, agency] = await Promise.all([loadReportLogoDataUrl(), input.agency ?? fetchLetterhead()])
   return renderSiteReportHtml({ ...input, agency }, productLogo)

@@ -5,7 +5,7 @@ import { useLoad } from '../../../controllers/useLoad'
 import { useToast } from '../../../providers/ToastProvider'
 import { fetchClientEmailsForSite } from '../../../services/clientService'
 import { saveReportFile } from '../../../services/reports/reportDownload'
-import { buildSiteReportFile, buildSiteReportHtml } from '../../../services/sites/siteReportExport'
+import { buildSiteReportFile } from '../../../services/sites/siteReportExport'
 import type { SiteReportSummary } from '../../../types/siteReport'
 import { toErrorObject } from '../../../utils/failureKind'
 import { toLocalDateKey } from '../../../utils/reports/reportDateTime'
@@ -54,7 +54,10 @@ export function useSiteReportDelivery(report: SiteReport, organizationName: stri
       toast.error('Export Failed', 'Please allow pop-ups to print the site report.')
       return
     }
-    await printPage(printWindow, await buildSiteReportHtml(describe(of)))
+    printWindow.document.body.textContent = 'Preparing the report...'
+    // What was only shown has links that end within the hour.
+    const page = await buildSiteReportFile(describe(of))
+    if (!printWindow.closed) await printPage(printWindow, page)
   }
 
   async function exportSiteReport() {
