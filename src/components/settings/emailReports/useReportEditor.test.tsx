@@ -4,7 +4,7 @@ import { ToastProvider } from '../../../providers/ToastProvider'
 import type { ScheduledReport } from '../../../types/scheduledReport'
 import { useReportEditor } from './useReportEditor'
 
-const SITES = ['mill', 'dock'].map((id) => ({ id, name: id, clientName: id }))
+const SITES = ['mill', 'dock'].map((id) => ({ id, name: id, clientName: id, timezone: 'America/Denver' }))
 const CLIENT = { id: 'c', name: 'dock', contactEmail: 'dock@client.test' }
 const READER = 'desk@mill.test'
 
@@ -57,8 +57,9 @@ function openEditor(existingReport?: object) {
   return { result, add }
 }
 
-it('tells clients of their own sites in a new report, until somebody has chosen others', () => {
+it('tells clients of their own sites, by the clock there, in a new report, until somebody has chosen others', () => {
   const { result, add } = openEditor()
+  expect(result.current.form.timezone).toBe('America/Denver')
   add('dock@client.test')
   add('mill@client.test')
   expect(result.current.form.siteIds?.toSorted()).toEqual(['dock', 'mill'])

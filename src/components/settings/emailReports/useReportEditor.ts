@@ -14,7 +14,7 @@ export type ReportForm = Required<Omit<ScheduledReportInput, 'isActive'>>
 export interface ReportEditorInputs {
   /** None for a new report. */
   existingReport?: ScheduledReport
-  sites: Pick<Site, 'id' | 'name' | 'clientName'>[]
+  sites: Pick<Site, 'id' | 'name' | 'clientName' | 'timezone'>[]
   clients: Client[]
   /** The addresses of the agency's own people. */
   members: string[]
@@ -30,7 +30,7 @@ export function useReportEditor({
   onSave,
   onClose,
 }: ReportEditorInputs) {
-  const [form, setForm] = useState(() => startForm(existing))
+  const [form, setForm] = useState(() => startForm(sites, existing))
   const [address, setAddress] = useState('')
   const [isRefused, setIsRefused] = useState(false)
   const change = (changes: Partial<ReportForm>) => setForm((shown) => ({ ...shown, ...changes }))
@@ -127,8 +127,11 @@ export function useReportEditor({
   }
 }
 
-function startForm(existing?: ScheduledReport): ReportForm {
-  const timezone = existing?.timezone ?? (Intl.DateTimeFormat().resolvedOptions().timeZone || 'America/Los_Angeles')
+function startForm(sites: ReportEditorInputs['sites'], existing?: ScheduledReport): ReportForm {
+  // A laptop on a journey has another one.
+  const [zone, ...otherZones] = new Set(sites.map((site) => site.timezone))
+  const ownZone = Intl.DateTimeFormat().resolvedOptions().timeZone || 'America/Los_Angeles'
+  const timezone = existing?.timezone ?? ((otherZones.length === 0 && zone) || ownZone)
   return {
     id: existing?.id ?? crypto.randomUUID(),
     name: existing?.name ?? '',
