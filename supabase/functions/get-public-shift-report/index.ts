@@ -10,8 +10,6 @@ import { gatherReportFacts } from '../_shared/shiftFacts.ts'
 import { collectShiftMedia, type StoredMedium } from '../_shared/shiftMedia.ts'
 import { findReport, type ReportRow, readShiftRecord, readTimes, type ShiftRecord } from '../_shared/shiftRecord.ts'
 
-/** Long enough to read the report and play its videos in peace; each visit signs anew. */
-const MEDIA_LIFETIME_S = 6 * 3600
 const SURROUNDINGS_M = 1000
 
 interface Place {
@@ -44,7 +42,7 @@ Deno.serve(
     const record = await readShiftRecord(service, report.shift_id)
     const [agency, media] = await Promise.all([
       readLetterhead(report.organization_id),
-      signMedia(service, collectShiftMedia(report, record.entries)),
+      signMedia(service, collectShiftMedia(report, record.entries), Date.parse(link.expires_at)),
     ])
     const site = toPublicSite(report, record.shift)
     return {
@@ -80,12 +78,14 @@ function describeSender(link: LinkRow | null): string {
   return ` Please ask ${name} for a new one${phone ? `: ${phone}` : '.'}`
 }
 
-async function signMedia(service: SupabaseClient, media: StoredMedium[]): Promise<ReportMediaItem[]> {
+/** The page may stay open on a phone for days: pictures and videos work as long as the link. */
+async function signMedia(service: SupabaseClient, media: StoredMedium[], until: number): Promise<ReportMediaItem[]> {
+  const lifetimeS = Math.ceil((until - Date.now()) / 1000)
   const addresses = new Map<string, string>()
   for (const bucket of ['chat_media', 'incidents'] as const) {
     const paths = media.flatMap(({ source }) => ('path' in source && source.bucket === bucket ? [source.path] : []))
     if (paths.length === 0) continue
-    const { data, error } = await service.storage.from(bucket).createSignedUrls(paths, MEDIA_LIFETIME_S)
+    const { data, error } = await service.storage.from(bucket).createSignedUrls(paths, lifetimeS)
     // A report without its pictures is better than none.
     if (error) console.error('Signing report media failed:', error)
     for (const { path, signedUrl } of data ?? []) if (signedUrl) addresses.set(`${bucket}/${path}`, signedUrl)
