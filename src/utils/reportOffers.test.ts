@@ -3,8 +3,9 @@ import type { Client } from '../types/client'
 import type { ScheduledReport } from '../types/scheduledReport'
 import { findPayrollsWithout, findReportsToNarrow, findReportsWithout, isAboutAllOthers } from './reportOffers'
 
+const MILL = { id: 'mill', name: 'Mill', clientName: 'Acme' }
 const SITES = [
-  { id: 'mill', name: 'Mill', clientName: 'Acme' },
+  MILL,
   { id: 'dock', name: 'Dock', clientName: 'Bayline' },
   { id: 'pier', name: 'Pier', clientName: 'Bayline' },
 ]
@@ -74,15 +75,21 @@ it('finds what people outside read of all sites, when a client gets the first on
 })
 
 const [BOOKS, BOSS] = [{ recipients: ['pay@books.test'] }, { recipients: ['boss@agency.test'] }]
-it.each<[string, number[], Partial<ScheduledReport>[]]>([
+it.each<[string, number[], Partial<ScheduledReport>[], typeof SITES?]>([
   ['none of chosen sites has it', [0], [{ siteIds: ['dock'] }, { siteIds: ['shed'], isActive: false }]],
   ['one has it', [], [{ siteIds: ['dock'] }, { siteIds: ['shed'] }]],
   ['the bookkeeper gets one of all sites', [], [{ siteIds: ['dock'] }, { siteIds: null }]],
   ['the owner alone gets one of all sites', [0], [{ siteIds: ['mill', 'dock', 'pier'] }, { siteIds: null, ...BOSS }]],
   ['another one tells of a single client', [], [{ siteIds: ['dock'] }, { siteIds: null, ...BOSS }]],
+  [
+    "the only other site's client gets the hours there",
+    [],
+    [{ siteIds: ['mill'] }, { siteIds: null, ...BOSS }],
+    [MILL],
+  ],
   ['nobody pays by reports', [], [{ siteIds: ['dock'], reportType: 'shift_summary' }]],
-])('finds the payrolls in which a new site is missing: %s', (_, expected, reports) => {
+])('finds the payrolls in which a new site is missing: %s', (_, expected, reports, sites = SITES) => {
   const all = reports.map((report) => ({ reportType: 'payroll_report', isActive: true, ...BOOKS, ...report }))
-  const found = findPayrollsWithout(NEW_SITE, all as ScheduledReport[], SITES)
+  const found = findPayrollsWithout(NEW_SITE, all as ScheduledReport[], sites)
   expect(found.map((report) => all.indexOf(report as never))).toEqual(expected)
 })

@@ -59,19 +59,21 @@ export function findReportsToNarrow(site: Place, reports: ScheduledReport[], sit
 
 /**
  * Payrolls of chosen sites while none has this one. Where one tells of all sites, only those that had all others, for
- * somebody else.
+ * somebody else, unless that can be the one client of these.
  */
-export function findPayrollsWithout({ id }: Place, reports: ScheduledReport[], sites: Place[]): ScheduledReport[] {
+export function findPayrollsWithout(site: Place, reports: ScheduledReport[], sites: Place[]): ScheduledReport[] {
   const payrolls = reports.filter((report) => isPayroll(report) && report.isActive)
   const whole = payrolls.filter(({ siteIds }) => !siteIds)
   const chosen = payrolls.filter(({ siteIds }) => siteIds)
-  if (chosen.some(({ siteIds }) => siteIds?.includes(id))) return []
+  if (chosen.some(({ siteIds }) => siteIds?.includes(site.id))) return []
   if (whole.length === 0) return chosen
+  const others = sites.filter(({ id }) => id !== site.id)
+  const clients = new Set(others.map(({ clientName }) => clientName))
+  if (clients.size === 1 && !clients.has(site.clientName)) return []
   const readers = whole.flatMap(({ recipients }) => recipients)
   return chosen.filter(
     ({ siteIds, recipients }) =>
-      sites.every((other) => other.id === id || siteIds?.includes(other.id)) &&
-      recipients.some((reader) => !readers.includes(reader)),
+      others.every(({ id }) => siteIds?.includes(id)) && recipients.some((reader) => !readers.includes(reader)),
   )
 }
 
