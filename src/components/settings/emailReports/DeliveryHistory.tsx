@@ -32,6 +32,11 @@ export function DeliveryHistory({ entries }: { entries: ScheduledReportLog[] }) 
             {recipientsSent.length > 0 && (
               <p className="w-full pl-7 text-xs wrap-anywhere text-muted-foreground">{recipientsSent.join(', ')}</p>
             )}
+            {recipientsFailed.length > 0 && (
+              <p className="w-full pl-7 text-xs wrap-anywhere text-destructive">
+                Not delivered: {recipientsFailed.join(', ')}
+              </p>
+            )}
           </li>
         )
       })}
