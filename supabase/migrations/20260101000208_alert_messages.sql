@@ -197,6 +197,8 @@ as $$
   with due as materialized (
     select o.id from public.outbox o join public.admin_alerts a on a.id = o.alert_id
     where o.due_at <= now() and o.created_at > now() - interval '1 day'
+      -- The mail service may have been away for longer than the call was unanswered.
+      and not (a.answered_at is not null and o.payload ? 'unansweredMinutes')
     order by a.type <> 'EMERGENCY', o.id
     limit p_limit
     for update of o skip locked

@@ -74,6 +74,7 @@ test('a call for help that nobody answers goes out again every ten minutes', asy
   expect([await count(5), await count(12), await count(23)]).toEqual([1, 2, 3])
   await backend.sql('update admin_alerts set answered_at = now() where officer_id = $1', [caller.id])
   expect(await count(34)).toBe(3)
+  expect(await backend.sql("select from claim_alert_messages(100) where payload ? 'unansweredMinutes'")).toEqual([])
 })
 
 test('feed and mails tell a missed round once, however many checkpoints it has', async () => {
