@@ -181,8 +181,8 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
             {editor.leaving.length > 3
               ? countOf(editor.leaving.length, 'site')
               : editor.leaving.map(({ name }) => name).join(', ')}
-            : what happened there since the last email will be in none. To have it told, make this change after the next
-            one ({formatNextSend(existingReport.nextScheduledAt, existingReport.timezone)}).
+            : shifts that no email has told yet will be in none. If there are any, make this change after the next email
+            ({formatNextSend(existingReport.nextScheduledAt, existingReport.timezone)}).
           </p>
         )}
         <FilterChips

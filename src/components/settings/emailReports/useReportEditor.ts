@@ -81,7 +81,7 @@ export function useReportEditor({
 
   return {
     ...{ form, change, address, isRefused },
-    /** What happened there since the last email is told by none, unless they stay until the next. */
+    /** What no email has told of them yet is told by none, unless they stay until the next. */
     leaving,
     typeAddress(text: string) {
       setAddress(text)
