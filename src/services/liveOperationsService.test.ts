@@ -3,7 +3,7 @@ import { backend, signIn } from '../testing/backend'
 import { addShift, findPerson } from '../testing/rows'
 import { fetchLiveActivity } from './liveOperationsService'
 
-it('tells an incident that a phone could send only hours later as news, and each one once', async () => {
+it('tells an incident or a scan that a phone could send only hours later as news, and each one once', async () => {
   await signIn('admin')
   const officer = await findPerson('officer')
   const shift = await addShift(officer)
@@ -12,16 +12,17 @@ it('tells an incident that a phone could send only hours later as news, and each
   await backend.sql(
     `insert into shift_events (shift_id, event_type, content, "timestamp", metadata)
      values ($1, 'IMAGE', 'Gate', now() - interval '1 minute', '{"recordedAt": 1000}'),
-       ($1, 'INCIDENT', 'Smoke', now() - interval '1 hour', '{}')`,
+       ($1, 'INCIDENT', 'Smoke', now() - interval '1 hour', '{}'), ($1, 'SCAN', 'Dock', now() - interval '2 hours', '{}')`,
     [shift],
   )
   await backend.sql(
     `insert into log_entries (user_id, type, content, audience, "timestamp", created_at)
      values ($1, 'INCIDENT', 'Smoke', 'both', now() - interval '1 hour', now() - interval '1 hour'),
-       ($1, 'INCIDENT', 'Broken window', 'both', now() - interval '3 hours', now())`,
+       ($1, 'INCIDENT', 'Broken window', 'both', now() - interval '3 hours', now()),
+       ($1, 'SCAN', 'Dock', 'admin', now() - interval '2 hours', now() - interval '2 hours')`,
     [officer.id],
   )
   const activity = await fetchLiveActivity(officer.organizationId)
-  expect(activity.map(({ content }) => content)).toEqual(['Broken window', 'Gate', 'Smoke'])
+  expect(activity.map(({ content }) => content)).toEqual(['Broken window', 'Gate', 'Smoke', 'Dock'])
   expect(activity[1]?.happenedAt, 'when it was taken, not when it arrived').toBe(1000)
 })

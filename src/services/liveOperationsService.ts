@@ -1,7 +1,7 @@
 /** What the live board reads besides the officers on duty. */
 import { createLogger } from '../config/logger'
 import { LogEntryType } from '../types/log'
-import { type ShiftEventRow, ShiftEventType } from '../types/shift'
+import type { ShiftEventRow } from '../types/shift'
 import { readEventTime } from '../utils/activityFeed'
 import { logFailure, readAnswer } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
@@ -9,6 +9,8 @@ import { requireBackendClient } from './backendClient'
 const logger = createLogger('SimpleLiveOps')
 
 const RECENT_EVENTS = 10
+/** What waited on a phone has an entry, but perhaps no event. */
+const TOLD_BY_ENTRY: string[] = [LogEntryType.INCIDENT, LogEntryType.SCAN]
 const MAX_CHAT_MESSAGES = 500
 
 /** What the officer types to the assistant is an observation. */
@@ -38,7 +40,7 @@ export interface LiveActivity {
   id: string
   type: string
   content: string | null
-  /** Of an incident: several of one night read alike. */
+  /** Of incidents and scans: several of one night read alike. */
   officerId?: string
   /** Milliseconds, like the next. */
   happenedAt: number
@@ -53,30 +55,35 @@ export async function fetchLiveActivity(organizationId: string): Promise<LiveAct
     .from('shift_events')
     .select('id, event_type, content, timestamp, metadata')
     .eq('organization_id', organizationId)
-    .neq('event_type', ShiftEventType.INCIDENT)
+    .not('event_type', 'in', `(${TOLD_BY_ENTRY})`)
     .order('timestamp', { ascending: false })
     .limit(RECENT_EVENTS)
-  const incidents = client
-    .from('log_entries')
-    .select('id, user_id, type, content, timestamp, created_at')
-    .eq('organization_id', organizationId)
-    .eq('type', LogEntryType.INCIDENT)
-    .order('created_at', { ascending: false })
-    .limit(RECENT_EVENTS)
-  const reading = Promise.all([readAnswer<EventRow[]>(events), readAnswer<EntryRow[]>(incidents)])
+  const entries = TOLD_BY_ENTRY.map((type) =>
+    readAnswer<EntryRow[]>(
+      client
+        .from('log_entries')
+        .select('id, user_id, type, content, timestamp, created_at')
+        .eq('organization_id', organizationId)
+        .eq('type', type)
+        .order('created_at', { ascending: false })
+        .limit(RECENT_EVENTS),
+    ),
+  )
+  const reading = Promise.all([readAnswer<EventRow[]>(events), ...entries])
   const rows = (await logFailure(logger, 'Failed to fetch recent activity:', reading)).flat()
   return sortActivity(rows.flatMap((row) => toLiveActivity(row) ?? []))
 }
 
-/** Incidents are told by their entries: one that waited on a phone may have no event. Null for what is told by another row. */
+/** Null for what is told by another row. */
 export function toLiveActivity(row: EventRow | EntryRow): LiveActivity | null {
   const { id, content } = row
   const time = Date.parse(row.timestamp)
   if ('event_type' in row) {
-    const isToldByEntry = row.event_type === ShiftEventType.INCIDENT
-    return isToldByEntry ? null : { id, type: row.event_type, content, happenedAt: readEventTime(row), arrivedAt: time }
+    return TOLD_BY_ENTRY.includes(row.event_type)
+      ? null
+      : { id, type: row.event_type, content, happenedAt: readEventTime(row), arrivedAt: time }
   }
-  return row.type === LogEntryType.INCIDENT
+  return TOLD_BY_ENTRY.includes(row.type)
     ? {
         id,
         type: row.type,
