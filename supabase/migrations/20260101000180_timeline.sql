@@ -24,6 +24,7 @@ create table public.log_entries (
 );
 create index on public.log_entries (user_id, "timestamp");
 create index on public.log_entries (organization_id, type, "timestamp" desc);
+create index on public.log_entries (organization_id, type, created_at desc);
 create index on public.log_entries (site_id, "timestamp");
 create index on public.log_entries (shift_id, "timestamp");
 create index on public.log_entries (shift_id) where type = 'INCIDENT';
