@@ -1,6 +1,7 @@
 import { ChevronLeft, ChevronRight, X } from 'lucide-react'
 import * as Primitive from 'radix-ui/dialog'
 import { type ReactNode, useEffect, useEffectEvent } from 'react'
+import { ToastPlace } from '../../providers/ToastContainer'
 import { capitalize } from '../../utils/capitalize'
 import { IconButton } from './Button'
 import { MotionDiv } from './MotionDiv'
@@ -61,6 +62,10 @@ export function Lightbox({ subject, onClose, onPrevious, onNext, children, capti
             <Primitive.Title className="sr-only">{`${capitalize(subject)} viewer`}</Primitive.Title>
             {children}
             {caption && <div className="max-w-3xl text-center text-sm text-muted-foreground">{caption}</div>}
+            {/* A picture may stay open for long: what happens meanwhile is in sight. */}
+            <div className="w-full max-w-3xl shrink-0">
+              <ToastPlace />
+            </div>
             <IconButton
               icon={X}
               label={close}
