@@ -48,6 +48,14 @@ it.each([
   expect(push.unregisterPushNotifications).toHaveBeenCalledWith('u1')
 })
 
+it('leaves the pushes of the phone on when they are switched off at a desk', async () => {
+  vi.mocked(push.isPushSupported).mockReturnValue(false)
+  const switches = openSettings()
+  await act(async () => switches.current.changePush(false))
+  expect(screen.getByRole('alert').textContent).toContain('on the phone that gets them')
+  expect([save.mock.calls, vi.mocked(push.unregisterPushNotifications).mock.calls]).toEqual([[], []])
+})
+
 it('shows the new place while it is saved', async () => {
   let finish = () => {}
   save.mockReturnValue(new Promise((done) => (finish = done)))

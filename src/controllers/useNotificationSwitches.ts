@@ -26,6 +26,9 @@ export interface SwitchWords {
   pushNotifications: Words
 }
 
+/** A click at the desk would silence the phone for good. */
+const NOT_FROM_HERE = 'Switch them off on the phone that gets them. They could not be switched on again from here.'
+
 class PushRefusal extends Error {
   constructor(readonly words: Words) {
     super(words[1])
@@ -42,7 +45,6 @@ export function useNotificationSwitches(
   const [moving, setMoving] = useState<Partial<Record<Preference, boolean>>>({})
 
   async function registerDevice(): Promise<void> {
-    if (!isPushSupported()) throw new PushRefusal(words.unsupported)
     if ((await getPushPermissionStatus()) === 'denied') throw new PushRefusal(words.blocked)
     const { success, error } = await registerPushNotifications(id, organizationId)
     if (!success) throw new PushRefusal([words.unregistered[0], error || words.unregistered[1]])
@@ -56,6 +58,9 @@ export function useNotificationSwitches(
     if (isPush && moving.pushNotifications !== undefined) return
     setMoving((shown) => ({ ...shown, [preference]: isOn }))
     try {
+      if (isPush && !isPushSupported()) {
+        throw new PushRefusal(isOn ? words.unsupported : [words.unsupported[0], NOT_FROM_HERE])
+      }
       if (isPush && isOn) await registerDevice()
       await save({ [preference]: isOn })
       if (isPush && !isOn) await unregisterPushNotifications(id)
