@@ -61,6 +61,7 @@ function Figures({ figures }: { figures: AnalyticsState }) {
   const recentDays = complianceTrends.slice(-SPARKLINE_DAYS)
   // Days without a patrol tell nothing of compliance.
   const scoredDays = complianceTrends.filter(({ totalCheckpoints }) => totalCheckpoints > 0)
+  const hasScore = summary.avgComplianceRate > 0 || scoredDays.length > 0
   return (
     <>
       <MetricStrip>
@@ -72,8 +73,8 @@ function Figures({ figures }: { figures: AnalyticsState }) {
         />
         <AnalyticsStatCard
           title="Avg Compliance"
-          value={summary.avgComplianceRate}
-          unit="%"
+          value={hasScore ? summary.avgComplianceRate : 'N/A'}
+          unit={hasScore ? '%' : undefined}
           subtitle="Target: 95%"
           color="emerald"
           trend={compareWeeks(scoredDays)}

@@ -13,7 +13,7 @@ const ACCENTS = {
 
 interface AnalyticsStatCardProps {
   title: string
-  value: number
+  value: number | string
   unit?: string
   subtitle?: string
   trend?: { value: number; positive: boolean } | null
