@@ -720,8 +720,8 @@ it('learns of a sign-in ended by an administrator also when its row could not be
   await settle()
   await backend.sql('delete from auth.sessions where user_id = $1', [reloaded.current.currentUser?.id])
   act(() => void vi.advanceTimersByTime(300_000))
-  await settle()
-  expect(reloaded.current).toMatchObject({ currentUser: null, error: expect.stringContaining('by an administrator') })
+  const signedOut = { currentUser: null, error: expect.stringContaining('by an administrator') }
+  await vi.waitFor(() => expect(reloaded.current).toMatchObject(signedOut), 5000)
 })
 
 it('records a new password once, however many tabs are open', async () => {

@@ -58,7 +58,7 @@ test.each<[string | null, Partial<ShiftLimits>]>([
 test('shows what the office wants done at single checkpoints with the orders of the site', () => {
   const checkpoints = [
     { id: 'gate', name: 'Gate', instructions: 'Count the seals.' },
-    { id: 'ramp', name: 'Ramp' },
+    { id: 'ramp', name: 'Ramp', requiredCadenceMin: 30 },
   ]
   const site = { name: 'Mill', address: '', instructions: 'Mind the dog.', checkpoints }
   render(
@@ -66,7 +66,9 @@ test('shows what the office wants done at single checkpoints with the orders of 
       <PatrolOverview site={site} currentTime={0} aiSummary="" logs={[]} guardLocation={null} onOpenMap={vi.fn()} />
     </ThemeProvider>,
   )
-  expect(screen.getByText(/^Mind the dog/).textContent).toBe('Mind the dog.\nGate: Count the seals.')
+  expect(screen.getByText(/^Mind the dog/).textContent).toBe(
+    'Mind the dog.\n\nGate: Count the seals.\nRamp (every 30 min)',
+  )
 })
 
 test("keeps a note's category when it is changed, and the editor open when saving failed", async () => {
