@@ -12,4 +12,5 @@ test.each([
 
 test('leaves no signs that the font lacks', () => {
   expect(clean('Ali\u02BBi Cafe\u0301 → Dock ☑ 5 ≥ 3 © 👍🏽')).toBe('Ali‘i Café > Dock  5 ≥ 3 ©')
+  expect(['👍✅', ' '].map((text) => clean(text))).toEqual(['(emoji)', ''])
 })

@@ -164,14 +164,13 @@ export function isPrintable(text: string): boolean {
  * places to break, because the library looks for them letter by letter.
  */
 export function clean(text: string, maxLength = MAX_LENGTH): string {
-  return (
-    (text.length > maxLength ? `${text.slice(0, maxLength)}…` : text)
-      .normalize('NFC')
-      .replace(/[→➜➔]/g, '>')
-      // The letter in Hawaiian names.
-      .replaceAll('\u02BB', '‘')
-      .replace(/(?![©®™])\p{Extended_Pictographic}|[←-⇿⌀-◉☀-➿]|\u{FE0F}|\u{200D}|[\u{1F3FB}-\u{1F3FF}]/gu, '')
-      .replace(/\S{40}(?=\S)/g, '$&\u200B')
-      .trim()
-  )
+  const known = (text.length > maxLength ? `${text.slice(0, maxLength)}…` : text)
+    .normalize('NFC')
+    .replace(/[→➜➔]/g, '>')
+    // The letter in Hawaiian names.
+    .replaceAll('\u02BB', '‘')
+    .replace(/(?![©®™])\p{Extended_Pictographic}|[←-⇿⌀-◉☀-➿]|\u{FE0F}|\u{200D}|[\u{1F3FB}-\u{1F3FF}]/gu, '')
+    .replace(/\S{40}(?=\S)/g, '$&\u200B')
+    .trim()
+  return known || (text.trim() && '(emoji)')
 }
