@@ -21,4 +21,7 @@ it('tells a desk that stays open once a day, and wakes nobody', async () => {
   expect(checkGuardCardExpirations).toHaveBeenCalledTimes(2)
   await vi.advanceTimersByTimeAsync(3 * 3_600_000)
   expect(screen.getAllByText(/Most urgent: Ben/), 'for whoever comes to the desk').toHaveLength(1)
+  vi.mocked(checkGuardCardExpirations).mockResolvedValue({ expired: 0, expiring: 0, isUrgent: false })
+  await vi.advanceTimersByTimeAsync(24 * 3_600_000)
+  expect(screen.queryByText(/Most urgent/), 'once all are renewed').toBeNull()
 })

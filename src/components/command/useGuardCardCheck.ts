@@ -27,7 +27,6 @@ export function useGuardCardCheck(organizationId: string | undefined): void {
      * would lie over what is worse.
      */
     const tell = (type: 'error' | 'warning', title: string, message: string, isUrgent = false) => {
-      toast.removeToast(noteId)
       noteId = toast.addToast({
         type,
         title,
@@ -42,7 +41,10 @@ export function useGuardCardCheck(organizationId: string | undefined): void {
       const { checkGuardCardExpirations } = await import('../../services/credentialAlertService')
       if (isGone) return
       const { expired, expiring, mostUrgent, isUrgent } = await checkGuardCardExpirations(organizationId)
-      if (isGone || !mostUrgent) return
+      if (isGone) return
+      // Perhaps all have been renewed since.
+      toast.removeToast(noteId)
+      if (!mostUrgent) return
       if (expired > 0) {
         const text = `${expired} officer(s) have expired guard cards and cannot start patrol.`
         tell('error', 'Guard Cards Expired', `${text} Most urgent: ${mostUrgent}`, isUrgent)
