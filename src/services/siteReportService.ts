@@ -1,4 +1,4 @@
-import { DAY_MS } from '../config/constants'
+import { DAY_MS, HOUR_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { LogAudience, LogEntryType } from '../types/log'
 import type { ShiftReport } from '../types/shiftReport'
@@ -23,6 +23,9 @@ const SURROUNDINGS_MS = 7 * DAY_MS
 const ENTRIES_MISSING =
   'What the officers recorded could not be read. Incidents, photos and scans may be missing: create this report again.'
 const NIGHT_BEFORE = 'What happened before the first morning, in the night from the day before, is told under that day.'
+const NIGHT_AFTER = 'Shifts that began after midnight of the last night are told under the next day.'
+/** So long after midnight it is still the night. */
+const NIGHT_MS = 4 * HOUR_MS
 const EVENT_COLUMNS = 'id, shift_id, user_id, type, content, timestamp, location_lat, location_lng, audience, metadata'
 
 interface FieldEventRow {
@@ -70,7 +73,7 @@ export async function generateSiteReportSummary(
       !isMistakenShift(shiftStartTime, shiftEndTime) || status === 'INCIDENT_REVIEW',
   )
   const isBefore = ({ date }: ShiftReport) => toLocalDateKey(date) < days[0]
-  const isAfter = ({ date }: ShiftReport) => toLocalDateKey(date) > days[1]
+  const isAfter = ({ date }: Pick<ShiftReport, 'date'>) => toLocalDateKey(date) > days[1]
   const isInRange = (report: ShiftReport) => !isBefore(report) && !isAfter(report)
   const newest = found.findLast(
     (report) => isInRange(report) && (clientName === undefined || report.clientName === clientName),
@@ -99,6 +102,11 @@ export async function generateSiteReportSummary(
   // Whoever asks for days asks for what has happened on them.
   const hasNight = earlier.some(({ shiftEndTime = 0 }) => shiftEndTime > startDate.getTime())
   if (hasNight) summary.incompleteShiftWarnings.unshift(NIGHT_BEFORE)
+  const hasRelief = own.some(
+    ({ shiftStartTime, timezone, ...report }) =>
+      shiftStartTime && isAfter(report) && toZonedDateKey(shiftStartTime - NIGHT_MS, timezone) === days[1],
+  )
+  if (hasRelief) summary.incompleteShiftWarnings.unshift(NIGHT_AFTER)
   if (!openShifts || !events) summary.incompleteShiftWarnings.unshift(ENTRIES_MISSING)
   return summary
 }
