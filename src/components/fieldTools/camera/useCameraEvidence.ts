@@ -104,6 +104,9 @@ export function useCameraEvidence(props: Omit<CameraModalProps, 'isOpen'>) {
 
   async function addFiles(files: File[]): Promise<void> {
     const free = MAX_CAMERA_ITEMS - newest.current.length
+    if (files.length > free) {
+      toast.warning('Limit Reached', `Maximum ${MAX_CAMERA_ITEMS} files allowed. ${files.length - free} left out.`)
+    }
     const added = await Promise.all(
       files.slice(0, free).map((file) =>
         readFile(file).catch((error) => {

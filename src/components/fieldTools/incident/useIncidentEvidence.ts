@@ -58,14 +58,17 @@ export function useIncidentEvidence(userId: string, restored: RestoredEvidence |
   })
   useEffect(() => addRestoredPhoto(), [])
 
-  function countFreePlaces(): number {
-    const free = MAX_INCIDENT_EVIDENCE - newest.current.length
-    if (free <= 0) toast.warning('Limit Reached', `Maximum ${MAX_INCIDENT_EVIDENCE} evidence files allowed.`)
+  function countFreePlaces(wanted = 1): number {
+    const free = Math.max(0, MAX_INCIDENT_EVIDENCE - newest.current.length)
+    if (free < wanted) {
+      const leftOut = wanted > 1 ? ` ${wanted - free} left out.` : ''
+      toast.warning('Limit Reached', `Maximum ${MAX_INCIDENT_EVIDENCE} evidence files allowed.${leftOut}`)
+    }
     return free
   }
 
   async function captureEvidencePhoto(): Promise<void> {
-    if (countFreePlaces() <= 0) return
+    if (countFreePlaces() === 0) return
     const { granted } = await ensureCameraPermission()
     if (!granted) {
       toast.error('Camera Access Denied', 'Camera permission is required to capture evidence.')
@@ -81,7 +84,7 @@ export function useIncidentEvidence(userId: string, restored: RestoredEvidence |
   }
 
   async function pickEvidenceFromGallery(): Promise<void> {
-    if (countFreePlaces() <= 0) return
+    if (countFreePlaces() === 0) return
     try {
       await addPhoto('gallery', await askPhone('gallery'))
     } catch (error) {
@@ -100,9 +103,9 @@ export function useIncidentEvidence(userId: string, restored: RestoredEvidence |
 
   async function uploadEvidenceFiles(files: File[]): Promise<void> {
     if (files.length === 0) return
-    const free = countFreePlaces()
+    const free = countFreePlaces(files.length)
     await prepare(async () => {
-      for (const file of files.slice(0, Math.max(0, free))) {
+      for (const file of files.slice(0, free)) {
         const isVideo = file.type.startsWith('video/')
         await add(file.name, isVideo ? 'video' : 'photo', async () =>
           isVideo ? file : encodeDataUrl(await shrink(file)),
