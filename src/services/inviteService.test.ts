@@ -93,7 +93,7 @@ describe('a link that no longer works', () => {
     expect(await acceptExistingUserInvite(token, (await findPerson('officer')).id)).toEqual({ accepted: false, error })
   })
 
-  it('works again once the suspension of its agency has ended', async () => {
+  it('works again once the suspension of its agency has ended, until it is revoked', async () => {
     const { token } = await addInvitation()
     const suspend = (isSuspended: boolean) =>
       backend.sql('update organizations set is_suspended = $1 where id = $2', [isSuspended, admin.organizationId])
@@ -101,6 +101,8 @@ describe('a link that no longer works', () => {
     expect(await validateInvite(token)).toEqual({ valid: false, error: expect.stringMatching(/^This agency is susp/) })
     await suspend(false)
     expect(await validateInvite(token)).toMatchObject({ valid: true })
+    await backend.sql("update invitations set status = 'revoked' where organization_id = $1", [admin.organizationId])
+    expect(await validateInvite(token), 'while its page lies open').toMatchObject({ valid: false })
   })
 
   it('is of no use to another person', async () => {

@@ -232,7 +232,8 @@ async function requestValidation(token: string): Promise<InviteValidationResult>
       return { valid: false, isUnknown: true, error: answer.error || 'Failed to validate invitation' }
     }
     const verdict: InviteValidationResult = answer
-    if (verdict.valid || FINAL_ERRORS.includes(verdict.error ?? '')) rememberVerdict(token, verdict)
+    // A valid one may expire or be revoked while its page lies open.
+    if (FINAL_ERRORS.includes(verdict.error ?? '')) rememberVerdict(token, verdict)
     return verdict
   } catch (error) {
     logger.error('Failed to validate invitation:', error)
@@ -258,7 +259,7 @@ function forgetVerdict(token: string): void {
 function readStoredVerdict(token: string): InviteValidationResult | null {
   try {
     const verdict = JSON.parse(sessionStorage.getItem(VALIDATION_KEY_PREFIX + token) ?? 'null')
-    if (typeof verdict?.valid !== 'boolean') return null
+    if (verdict?.valid !== false) return null
     verdicts.set(token, verdict)
     return verdict
   } catch {
