@@ -27,7 +27,10 @@ export interface SwitchWords {
 }
 
 /** A click at the desk would silence the phone for good. */
-const NOT_FROM_HERE = 'Switch them off on the phone that gets them. They could not be switched on again from here.'
+const NOT_FROM_HERE: Words = [
+  'Still On',
+  'Switch them off on the phone that gets them. They could not be switched on again from here.',
+]
 
 class PushRefusal extends Error {
   constructor(readonly words: Words) {
@@ -59,7 +62,7 @@ export function useNotificationSwitches(
     setMoving((shown) => ({ ...shown, [preference]: isOn }))
     try {
       if (isPush && !isPushSupported()) {
-        throw new PushRefusal(isOn ? words.unsupported : [words.unsupported[0], NOT_FROM_HERE])
+        throw new PushRefusal(isOn ? words.unsupported : NOT_FROM_HERE)
       }
       if (isPush && isOn) await registerDevice()
       await save({ [preference]: isOn })

@@ -69,6 +69,8 @@ it('finds a critical incident behind many small ones, and by officer, site, text
   expect(await count({ guardId: crypto.randomUUID() })).toBe(0)
   expect(await count({ searchQuery: ' sMoke 59' })).toBe(1)
   expect(await count({ searchQuery: 'mill' }), 'also at a site that is closed by now').toBe(61)
+  const { name } = await readRow<{ name: string }>('select name from sites where id = $1', [siteId])
+  expect(await count({ searchQuery: name }), 'by the name that is listed').toBe(61)
   expect(await count({ searchQuery: '%' })).toBe(0)
   const dateRange = { start: new Date(now - 10.5 * 60_000), end: new Date(now + 60_000) }
   expect(await count({ dateRange })).toBe(11)

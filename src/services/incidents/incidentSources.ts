@@ -10,6 +10,8 @@ import { requireBackendClient } from '../backendClient'
 
 const logger = createLogger('IncidentService')
 
+/** Whoever types two letters finds most people. */
+const MOST_NAMED = 50
 const COLUMNS = 'id, timestamp, content, metadata, location_lat, location_lng'
 const NAMES = 'user_id, site_id, profiles!user_id(name), sites!site_id(name, address)'
 
@@ -38,7 +40,9 @@ export async function fetchLogEntryIncidents(
   let entries = selectEntries(organizationId)
   if (filters.siteId) entries = entries.eq('site_id', filters.siteId)
   if (filters.guardId) entries = entries.eq('user_id', filters.guardId)
-  const newest = narrow(entries, filters).order('timestamp', { ascending: false })
+  const newest = narrow(entries, filters, await findNamed(organizationId, filters)).order('timestamp', {
+    ascending: false,
+  })
   const reading = readCountedPage<EntryRow>(1, rowLimit, (first, last) => newest.range(first, last))
   const { rows, total } = await logFailure(logger, 'Failed to fetch incidents from log_entries', reading)
   return { incidents: rows.map(toEntryIncident), total }
@@ -84,6 +88,21 @@ function selectEntries(organizationId: string) {
     .eq('organization_id', organizationId)
 }
 
+/** The entries have the names of their time, the list shows those of today. */
+async function findNamed(organizationId: string, { searchQuery = '' }: IncidentFilters): Promise<string[]> {
+  const text = searchQuery.trim()
+  if (!text) return []
+  const conditions = [
+    ['sites', 'site_id'],
+    ['profiles', 'user_id'],
+  ].map(async ([table = '', column]) => {
+    const named = requireBackendClient().from(table).select('id').eq('organization_id', organizationId)
+    const rows = await readAnswer<{ id: string }[]>(named.or(buildContainsFilter(['name'], text)).limit(MOST_NAMED))
+    return rows.length > 0 ? `${column}.in.(${rows.map(({ id }) => id)})` : []
+  })
+  return (await logFailure(logger, 'Failed to look up names', Promise.all(conditions))).flat()
+}
+
 interface Narrowable<Query> {
   gte(column: string, value: string): Query
   lte(column: string, value: string): Query
@@ -93,10 +112,11 @@ interface Narrowable<Query> {
 function narrow<Query extends Narrowable<Query>>(
   query: Query,
   { dateRange, searchQuery = '', severity = [], category = [] }: IncidentFilters,
+  named: string[] = [],
 ): Query {
   const text = searchQuery.trim()
   const conditions = [
-    text && buildContainsFilter(['content', 'metadata->>siteName', 'metadata->>guardName'], text),
+    text && [buildContainsFilter(['content', 'metadata->>siteName', 'metadata->>guardName'], text), ...named].join(),
     buildChoiceFilter('severity', severity, Object.values(IncidentSeverity), IncidentSeverity.LOW),
     buildChoiceFilter('category', category, Object.values(IncidentCategory), IncidentCategory.OTHER),
   ]
