@@ -147,9 +147,9 @@ create table app.job_runs (ran_at timestamptz not null default now(), unbroken_s
 insert into app.job_runs default values;
 
 -- Whether somebody who has called for help, or is looked for since, is well: has recorded something later, has ended the watch or
--- begun the next, or was found by a colleague. What is done in the first minutes after a call belongs to it, perhaps "I am
--- bleeding".
-create function app.is_well(officer uuid, since timestamptz) returns boolean
+-- begun the next, or was found by a colleague. Such a word counts for no call that arrived after it, when others were `told`.
+-- What is done in the first minutes after a call belongs to it, perhaps "I am bleeding".
+create function app.is_well(officer uuid, since timestamptz, told timestamptz default null) returns boolean
 language sql stable set search_path = ''
 as $$
   select exists (
@@ -166,7 +166,8 @@ as $$
     select from public.shifts next where next.user_id = officer and next.start_time > since
   ) or exists (
     select from public.admin_alerts search
-    where search.officer_id = officer and search.type = 'GUARD_UNRESPONSIVE' and search.answered_at > since
+    where search.officer_id = officer and search.type = 'GUARD_UNRESPONSIVE'
+      and search.answered_at > coalesce(told, since)
   )
 $$;
 
@@ -236,7 +237,7 @@ begin
   cross join lateral (
     select max(a."timestamp") from public.admin_alerts a
     where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '2 hours'
-      and not app.is_well(g.user_id, coalesce(a.occurred_at, a."timestamp"))
+      and not app.is_well(g.user_id, coalesce(a.occurred_at, a."timestamp"), a."timestamp")
       -- Whoever has reviewed its incident, or that of a later one, has dealt with the call: the phone may lie in a pocket again.
       and not exists (
         select from public.admin_alerts later join public.log_entries e on e.id = later.id

@@ -181,6 +181,20 @@ test('a call for help is over once a colleague has found its officer safe', asyn
   expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
 })
 
+test('whoever was said to be safe before the call for help arrived is looked for', async () => {
+  await startPatrol(40)
+  await findNews()
+  const { id } = await readRow<{ id: string }>('select id from admin_alerts where officer_id = $1', [officer.id])
+  await office.client.rpc('answer_alert', { p_alert_id: id }).throwOnError()
+  await backend.sql('update admin_alerts set "timestamp" = $2, answered_at = $2 where id = $1', [id, minutesAgo(20)])
+  await backend.sql(
+    `insert into admin_alerts (organization_id, officer_id, type, details, occurred_at, "timestamp")
+     values ($1, $2, 'EMERGENCY', 'Fell down the stairs', $3, $4)`,
+    [agency, officer.id, minutesAgo(60), minutesAgo(18)],
+  )
+  expect(await findNews()).toContain('GUARD_UNRESPONSIVE')
+})
+
 test('somebody who has called for help is missed, too, where the office has ended the watch', async () => {
   await startPatrol(20, 60)
   await backend.sql('select close_shift($1)', [officer.id])
