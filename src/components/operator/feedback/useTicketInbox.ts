@@ -18,6 +18,8 @@ import type {
 const logger = createLogger('FeedbackManagementView')
 
 export const TICKETS_PER_PAGE = 20
+/** The inbox may stand on a second screen all day. */
+const REFRESH_INTERVAL_MS = 60_000
 const NEWS =
   'Nothing was sent or changed yet: meanwhile, this ticket has got an answer or another status. Press again if you still want to.'
 const NO_FILTERS = {
@@ -101,7 +103,10 @@ export function useTicketInbox() {
     if (selected && !getDrafts().has(selected.id)) void refreshTicket(selected.id)
   })
   useEffect(() => {
-    if (isPageVisible) refreshAll()
+    if (!isPageVisible) return
+    refreshAll()
+    const timer = setInterval(() => refreshAll(), REFRESH_INTERVAL_MS)
+    return () => clearInterval(timer)
   }, [isPageVisible])
 
   /**
