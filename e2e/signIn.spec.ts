@@ -58,7 +58,7 @@ test('whoever signs in without the link of the invitation finds it', async ({ pa
   await expect(officerHome(page)).toBeVisible()
 })
 
-test('an invitation that is taken back before the set-up leads to the same place', async ({ page }) => {
+test('an invitation that is taken back before the set-up makes no account', async ({ page }) => {
   const email = `${crypto.randomUUID().slice(0, 8)}@new.test`
   const admin = await signInElsewhere('admin@demo.test')
   await callFunction('send-invite-email', admin, { to: email, name: 'Dana Whitfield', role: 'GUARD' })
@@ -68,8 +68,7 @@ test('an invitation that is taken back before the set-up leads to the same place
   await rows(`invitations?email=eq.${email}`, 'PATCH', { status: 'revoked' })
   await button(page, 'Complete Setup').click()
   await expect(page.getByRole('alert')).toHaveText('This invitation has been revoked')
-  await signIn(page, email, NEW_PASSWORD)
-  await expect(page.getByRole('heading', { name: 'No Organization Yet' })).toBeVisible()
+  await expect(signInElsewhere(email, NEW_PASSWORD)).rejects.toThrow(/Invalid login credentials/)
 })
 
 test.describe('a reset link', () => {
