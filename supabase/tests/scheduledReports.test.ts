@@ -239,10 +239,11 @@ it('Two clients’ sites of one name are told apart', async () => {
     "insert into sites (organization_id, name, client_name) values ($1, 'Lakeside Tower', 'Mill') returning id",
     [organizationId],
   )
-  await send(await addSchedule({ site_ids: [LAKESIDE_TOWER] }))
+  await send(await addSchedule({ site_ids: [LAKESIDE_TOWER, id] }))
   const text = (await readMails())[0]?.text
   expect(text).toMatch(/^- Lakeside Tower, Merritt Property Group: Shifts/m)
-  expect(text).not.toMatch(/Lakeside Tower(?!, Merritt)/)
+  expect(text).toMatch(/^- Lakeside Tower, Mill: Shifts 0/m)
+  expect(text).not.toMatch(/Lakeside Tower(?!, Merritt|, Mill)/)
   await backend.sql('delete from sites where id = $1', [id])
 })
 

@@ -182,7 +182,10 @@ export function createReportSource(
   async function prepareNames() {
     sharedNames ??= readSharedNames()
     const shared = await sharedNames
-    return <Place extends { site_name: string | null }>(place: Place, shift: ClientOfSite | null): Place =>
+    return <Place extends { site_name: string | null }>(
+      place: Place,
+      shift: Pick<ClientOfSite, 'client_name'> | null,
+    ): Place =>
       shift?.client_name && shared.has(place.site_name ?? '')
         ? { ...place, site_name: `${place.site_name}, ${shift.client_name}` }
         : place
@@ -301,9 +304,15 @@ export function createReportSource(
   async function readQuietSites(shifts: Shift[]): Promise<string[]> {
     const ids = (siteIds ?? []).filter((id) => !shifts.some(({ siteKey }) => siteKey === id))
     const answers = splitIntoBatches(ids, MAX_IDS_PER_REQUEST).map((batch) =>
-      client.from('sites').select('name').eq('organization_id', organizationId).in('id', batch).order('name'),
+      client
+        .from('sites')
+        .select('site_name:name, client_name')
+        .eq('organization_id', organizationId)
+        .in('id', batch)
+        .order('name'),
     )
-    return (await Promise.all(answers)).flatMap(unwrap).map(({ name }) => name)
+    const [nameSite, sites] = await Promise.all([prepareNames(), Promise.all(answers)])
+    return sites.flatMap(unwrap).map((site) => nameSite(site, site).site_name)
   }
 
   /** Shifts of these days that had no report yet, or no hours, and so are in a later mail. All are paid, for whichever client. */
