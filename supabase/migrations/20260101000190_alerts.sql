@@ -164,6 +164,18 @@ begin
 end
 $$;
 
+-- The desk of an administrator who patrols may still be signed in: whoever answers a call there is not the caller.
+create function app.name_answerer() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  new.answered_by_name := concat('Somebody at ', new.answered_by_name, '''s screen');
+  return new;
+end
+$$;
+create trigger name_answerer before update of answered_by on public.admin_alerts
+  for each row when (new.answered_by = new.officer_id) execute function app.name_answerer();
+
 -- Whoever has reviewed an incident has dealt with its alert, for all desks. A review of a call for help says that the officer
 -- is safe, and ends the search.
 create function app.answer_reviewed_alert() returns trigger

@@ -33,6 +33,14 @@ test('one administrator of the agency answers, and the first answer stays', asyn
   expect((await admin.rpc('answer_alert', answer)).data).toEqual(first.data)
 })
 
+test('who answers at the desk of the caller, who is out on patrol, is not taken for the caller', async () => {
+  const { id } = await findPerson('admin')
+  const call = { type: 'EMERGENCY', details: 'Help', officer_id: id }
+  const { data: raised } = await admin.from('admin_alerts').insert(call).select('id').single().throwOnError()
+  const { data } = await admin.rpc('answer_alert', { p_alert_id: raised.id })
+  expect(data.answered_by_name).toBe("Somebody at Dana Whitfield's screen")
+})
+
 test('neither a huge alert nor a flood of lesser ones keeps a call for help from the screens', async () => {
   const call = await raise({ details: 'x'.repeat(1e6), metadata: { phone: '555', photo: 'y'.repeat(1e6) } })
   const incident = await raise({ type: 'FIRE', metadata: { incidentId: 'gate' } })

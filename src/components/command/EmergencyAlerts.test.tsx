@@ -159,11 +159,10 @@ it('says before the first call that a page which nobody has touched since its st
 })
 
 it.each([
-  ['EMERGENCY', 'officer-12', 'Ben is on it'],
-  ['EMERGENCY', 'ben', "Somebody at Ben's screen is on it"],
-  ['FIRE', 'officer-12', 'Ben has reviewed it'],
-])('names who was first to answer %s of %s', async (type, officer_id, words) => {
-  store(alert('1', type, 'Officer 12 at North Gate', { officer_id, metadata: { incidentId: 'a' } }))
+  ['EMERGENCY', 'Ben is on it'],
+  ['FIRE', 'Ben has reviewed it'],
+])('names the colleague who was first to answer %s', async (type, words) => {
+  store(alert('1', type, 'Officer 12 at North Gate', { metadata: { incidentId: 'a' } }))
   open()
   store({ ...read()[0], read: true, status: 'acknowledged', answer: { userId: 'ben', name: 'Ben', time: Date.now() } })
   act(() => void window.dispatchEvent(new Event('tq_alert_update')))

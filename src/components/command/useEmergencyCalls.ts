@@ -86,9 +86,7 @@ export function useEmergencyCalls(
       // The same person's other screens do not know yet.
       if (answer.userId === user.id && answeredHere.current.has(call.id)) continue
       const time = formatMoment(answer.time)
-      const name = answer.name || 'A colleague'
-      // The caller's desk in the office may still be signed in.
-      const colleague = answer.userId === call.officer_id ? `Somebody at ${name}'s screen` : name
+      const colleague = answer.name || 'A colleague'
       // Which call: the same officer may have another one open.
       if (isActiveEmergency(earlier)) tellAnswer(colleague, time, call.details)
       else if (call.metadata?.incidentId && answer.userId !== user.id)
