@@ -106,6 +106,24 @@ create trigger log_acceptance after update on public.invitations
 create trigger log_change after update on public.profiles
   for each row when (new.id = auth.uid() and old.organization_id is not null and old.name <> new.name)
   execute function app.log_change('record_changed', 'user', 'name');
+
+-- Administrators are made past the app: nobody who signs in has done it.
+create function app.log_given_role() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  insert into public.audit_logs (organization_id, actor_email, action, resource_type, resource_id, resource_name, changes)
+  values (
+    new.organization_id, 'Platform operator', 'role_changed', 'user', new.id, new.name,
+    jsonb_build_object('role', jsonb_build_object('old', old.role, 'new', new.role))
+  );
+  return null;
+end
+$$;
+create trigger log_given_role after update on public.profiles
+  for each row when (auth.uid() is null and old.role <> new.role and old.organization_id = new.organization_id)
+  execute function app.log_given_role();
+
 create trigger log_change after update on public.organizations
   for each row when (current_user = 'authenticated')
   execute function app.log_change('settings_updated', 'organization', 'name');

@@ -4,6 +4,7 @@ import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { backend, type DemoPerson, signedInClient } from '../../src/testing/backend'
 import { postFunction } from '../../src/testing/functions'
 import { addSite, findPerson, readRow } from '../../src/testing/rows'
+import { addPerson } from './attempts'
 
 const PHOTO = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -126,6 +127,14 @@ const forge = async () => {
   await phone.from('shifts').insert({ user_id: officerId, start_time: start })
   await phone.from('log_entries').delete().eq('id', fire)
 }
+
+test('the audit trail has whom support has made administrator', async () => {
+  const { id } = await addPerson(agency)
+  await backend.sql("update profiles set role = 'ADMIN', name = 'Una Park' where id = $1", [id])
+  const { data } = await office.from('audit_logs').select('action, resource_name, changes').eq('resource_id', id)
+  const changes = { role: { old: 'GUARD', new: 'ADMIN' } }
+  expect(data).toEqual([{ action: 'role_changed', resource_name: 'Una Park', changes }])
+})
 
 test('each change that the office makes stands in the audit trail once, with what and which', async () => {
   night = await recordNight(10)
