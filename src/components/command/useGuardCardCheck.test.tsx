@@ -1,4 +1,4 @@
-import { renderHook, screen } from '@testing-library/react'
+import { act, fireEvent, renderHook, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../providers/ToastProvider'
 import { checkGuardCardExpirations } from '../../services/credentialAlertService'
@@ -15,13 +15,12 @@ it('tells a desk that stays open once a day, and wakes nobody', async () => {
   renderHook(() => useGuardCardCheck('agency'), { wrapper: ToastProvider })
   await vi.advanceTimersByTimeAsync(2000)
   await vi.dynamicImportSettled()
+  fireEvent.click(screen.getByRole('button', { name: 'Dismiss' }))
   await vi.advanceTimersByTimeAsync(21 * 3_600_000)
   expect(checkGuardCardExpirations).toHaveBeenCalledTimes(1)
-  await vi.advanceTimersByTimeAsync(2 * 3_600_000)
-  expect(checkGuardCardExpirations).toHaveBeenCalledTimes(2)
-  await vi.advanceTimersByTimeAsync(3 * 3_600_000)
+  await vi.advanceTimersByTimeAsync(5 * 3_600_000)
   expect(screen.getAllByText(/Most urgent: Ben/), 'for whoever comes to the desk').toHaveLength(1)
   vi.mocked(checkGuardCardExpirations).mockResolvedValue({ expired: 0, expiring: 0, isUrgent: false })
-  await vi.advanceTimersByTimeAsync(24 * 3_600_000)
+  await act(() => vi.advanceTimersByTimeAsync(3_600_000))
   expect(screen.queryByText(/Most urgent/), 'once all are renewed').toBeNull()
 })

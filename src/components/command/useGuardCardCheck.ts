@@ -37,12 +37,13 @@ export function useGuardCardCheck(organizationId: string | undefined): void {
     const check = async () => {
       const now = new Date()
       const today = now.toDateString()
-      if (now.getHours() < MORNING_HOUR || localStorage.getItem(LAST_CHECK_KEY) === today) return
+      // A note that still stands goes with the last renewal.
+      const isDone = localStorage.getItem(LAST_CHECK_KEY) === today && !toast.toasts.some(({ id }) => id === noteId)
+      if (now.getHours() < MORNING_HOUR || isDone) return
       const { checkGuardCardExpirations } = await import('../../services/credentialAlertService')
       if (isGone) return
       const { expired, expiring, mostUrgent, isUrgent } = await checkGuardCardExpirations(organizationId)
       if (isGone) return
-      // Perhaps all have been renewed since.
       toast.removeToast(noteId)
       if (!mostUrgent) return
       if (expired > 0) {
