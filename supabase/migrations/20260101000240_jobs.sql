@@ -148,15 +148,14 @@ insert into app.job_runs default values;
 
 -- Whether somebody who has called for help, or is looked for since, is well: has recorded something later, has ended the watch or
 -- begun the next, or was found by a colleague. Such a word counts for no call that arrived after it, when others were `told`.
--- What is done in the first minutes after a call belongs to it, perhaps "I am bleeding"; a severe incident at any time, perhaps
--- "They are looking for me".
+-- What is done in the first minutes after a call belongs to it, perhaps "I am bleeding"; an incident at any time, perhaps "They
+-- are looking for me".
 create function app.is_well(officer uuid, since timestamptz, told timestamptz default null) returns boolean
 language sql stable set search_path = ''
 as $$
   select exists (
     select from public.log_entries e
-    where e.user_id = officer and e."timestamp" > since and app.is_deed(e.type, e.metadata)
-      and coalesce(e.severity, '') not in ('HIGH', 'CRITICAL')
+    where e.user_id = officer and e."timestamp" > since and app.is_deed(e.type, e.metadata) and e.type <> 'INCIDENT'
       and not exists (
         select from public.admin_alerts call
         where call.officer_id = officer and call.type = 'EMERGENCY'

@@ -167,15 +167,15 @@ test.each([
   expect(await findNews()).toEqual([])
 })
 
-test('a severe incident after a call for help is no sign that its officer is well', async () => {
+test('an incident after a call for help is no sign that its officer is well', async () => {
   const shift = await startPatrol(20, 60)
   await backend.sql(
     `insert into admin_alerts (organization_id, officer_id, type, details, "timestamp") values ($1, $2, 'EMERGENCY', 'Help', $3)`,
     [agency, officer.id, minutesAgo(35)],
   )
   await backend.sql(
-    `insert into log_entries (user_id, shift_id, type, content, audience, severity, "timestamp")
-     values ($1, $2, 'INCIDENT', 'They are looking for me', 'both', 'HIGH', $3)`,
+    `insert into log_entries (user_id, shift_id, type, content, audience, "timestamp")
+     values ($1, $2, 'INCIDENT', 'They are looking for me', 'both', $3)`,
     [officer.id, shift, minutesAgo(25)],
   )
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
