@@ -632,6 +632,9 @@ describe('The delivery', () => {
     ])
     expect(await tell(payroll, '16')).toMatchObject({ shifts: 1, hours: 1 })
     expect(await tell(payroll, '23')).toMatchObject({ shifts: 0 })
+    expect((await readMails())[0]?.text, 'not what the other one has told').toContain(
+      '2 hours of earlier reports still wait',
+    )
 
     // Two sites are out of it by a slip, and another payroll tells the hours at one of them.
     const sites = [first?.id, second?.id, third?.id]

@@ -389,9 +389,9 @@ export function createReportSource(
     return wanted.flatMap((row): WorkedTime[] => {
       const recordedAt = Date.parse(row.created_at)
       const siteId = findSite(row)
+      const own = findTold(siteId)
       const wasDue =
-        told !== null &&
-        (findTold(siteId) ? !isNewAt(siteId, row) : row.first_date <= told.day && recordedAt < Date.parse(told.at))
+        told !== null && (own ? !isNewAt(siteId, row) : row.first_date <= told.day && recordedAt < Date.parse(told.at))
       // The site or the officer has joined this payroll since, and was in none.
       const wasMissed = !row.is_told && row.first_date >= firstDay && recordedAt >= Date.parse(missedSince)
       const wasTold = wasDue && !wasMissed
@@ -400,7 +400,8 @@ export function createReportSource(
       const time = toWorkedTime(now, names.get(row.user_id), usualZone)
       const waitingHours = countWaitingHours(now)
       if (!wasTold) return [{ ...time, toldHours: null, pendingHours: waitingHours, approvedHours: 0 }]
-      if (row.first_date < firstDay) return []
+      // Another payroll told it, or none.
+      if (!own || row.first_date < own.since) return []
       const before = readAt(row, findToldAt(row, told))
       const toldHours = countHours(before)
       // Of the hours as they are written: readers add them up.
@@ -435,8 +436,9 @@ export function createReportSource(
     const wanted = rows.filter((row) => {
       const siteId = findSite(row)
       // What it has not told of a site yet, it tells as new.
-      const isOfEarlier = findTold(siteId) !== null && !isNewAt(siteId, row)
-      return isOfEarlier && row.first_date >= firstDay && isWanted(row.user_id) && isWantedSite(siteId)
+      const own = findTold(siteId)
+      const isOfEarlier = own !== null && row.first_date >= own.since && !isNewAt(siteId, row)
+      return isOfEarlier && isWanted(row.user_id) && isWantedSite(siteId)
     })
     const names = await readNames(wanted)
     return [...groupBy(wanted, ({ user_id }) => user_id)].flatMap(([id, own]) => {
