@@ -256,7 +256,8 @@ begin
   ) answer (found_at, finder) on called_at is null
   where (
       g.status in ('ON_PATROL', 'INCIDENT')
-      -- The office may have ended the watch of somebody who does not answer any more.
+      -- The office may have ended the watch of somebody who does not answer any more, perhaps before the call got through.
+      or called_at > s.end_time
       or (called_at is not null and s.end_time > greatest(g.updated_at, now() - interval '1 day'))
     )
     and (found_at < now() - interval '4 hours') is not false

@@ -209,13 +209,17 @@ test('whoever was said to be safe before the call for help arrived is looked for
   expect(await findNews()).toContain('GUARD_UNRESPONSIVE')
 })
 
-test('somebody who has called for help is missed, too, where the office has ended the watch', async () => {
-  await startPatrol(20, 60)
+test.each([
+  ['before the office ended the watch', 20],
+  ['with the last sign of the phone, after that', 17],
+])('somebody is missed, too, who has called for help %s', async (_, heard) => {
+  const shift = await startPatrol(heard, 60)
   await backend.sql('select close_shift($1)', [officer.id])
+  if (heard < 20) await backend.sql('update shifts set end_time = $2 where id = $1', [shift, minutesAgo(18)])
   expect(await findNews()).toEqual([])
   await backend.sql(
     `insert into admin_alerts (organization_id, officer_id, type, details, "timestamp") values ($1, $2, 'EMERGENCY', 'Help', $3)`,
-    [agency, officer.id, minutesAgo(21)],
+    [agency, officer.id, minutesAgo(heard)],
   )
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
 })

@@ -11,8 +11,8 @@ import { composeForReaders } from './readers.ts'
 import { buildReportMail } from './reportMail.ts'
 import { ALL_SITES, createReportSource, findToldSite, type ScheduleRow } from './source.ts'
 
-/** A failing mail service gets so long to recover. */
-const MAX_TRYING_MS = DAY_MS
+/** A failing mail service gets so long to recover: the last try is over before the next daily report is due. */
+const MAX_TRYING_MS = DAY_MS - 3_600_000
 const RETRY_PAUSE_MS = 1_800_000
 /** So long a phone without a network may keep records of the last shifts, and a client of a slip may be back. */
 const LAST_NEWS_MS = 31 * DAY_MS
