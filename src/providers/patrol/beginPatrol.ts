@@ -47,7 +47,7 @@ export async function beginPatrol(
 
   if (dbConnected && user.organizationId) {
     const content = `Patrol started at ${site.name}`
-    const metadata = { siteName: site.name }
+    const metadata = { siteName: site.name, recordedAt: startTime }
     createShiftEvent(shiftId, user.organizationId, ShiftEventType.SHIFT_START, content, place, metadata).catch(
       (error) => logger.error('Failed to create SHIFT_START event:', error),
     )
