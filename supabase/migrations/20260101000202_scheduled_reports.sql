@@ -193,37 +193,24 @@ create trigger schedule_report before insert or update on public.scheduled_repor
 create trigger touch_updated_at before update on public.scheduled_reports
   for each row execute function app.touch_updated_at();
 
--- A site or an officer may join a payroll after its mail: the next one tells their hours, unless another payroll has. What it
--- has told of a site itself, it corrects and approves later.
+-- A site or an officer may join a payroll after its mail: the next one tells their hours, unless another payroll has.
 create function app.note_told_hours() returns trigger
 language plpgsql set search_path = ''
 as $$
-declare
-  told record;
 begin
-  for told in
-    with rows as (
-      update public.time_logs t set is_told = true
-      from public.time_logs own
-        left join public.shifts s on s.id = own.shift_id
-        left join public.shift_reports r on r.shift_id = s.id
-      where own.id = t.id and t.organization_id = new.organization_id and not t.is_told
-        and t.end_time is not null and t.created_at < new.told_at
-        and t.first_date between new.told_since and new.told_day
-        and (coalesce(new.guard_ids, '{}') = '{}' or t.user_id = any (new.guard_ids))
-        and (coalesce(new.site_ids, '{}') = '{}' or coalesce(s.original_site_id, r.site_id) = any (new.site_ids))
-      returning coalesce(s.original_site_id, r.site_id)::text site, t.first_date
-    )
-    select site, min(first_date) as first_day from rows group by site
-  loop
-    if told.first_day < (new.told_sites #>> array[told.site, 'since'])::date then
-      new.told_sites := jsonb_set(new.told_sites, array[told.site, 'since'], to_jsonb(told.first_day));
-    end if;
-  end loop;
-  return new;
+  update public.time_logs t set is_told = true
+  where t.organization_id = new.organization_id and not t.is_told
+    and t.end_time is not null and t.created_at < new.told_at
+    and t.first_date between new.told_since and new.told_day
+    and (coalesce(new.guard_ids, '{}') = '{}' or t.user_id = any (new.guard_ids))
+    and (coalesce(new.site_ids, '{}') = '{}' or exists (
+      select from public.shifts s left join public.shift_reports r on r.shift_id = s.id
+      where s.id = t.shift_id and coalesce(s.original_site_id, r.site_id) = any (new.site_ids)
+    ));
+  return null;
 end
 $$;
-create trigger note_told_hours before update of told_at on public.scheduled_reports
+create trigger note_told_hours after update of told_at on public.scheduled_reports
   for each row when (new.report_type = 'payroll_report') execute function app.note_told_hours();
 
 alter table public.scheduled_reports enable row level security;

@@ -649,6 +649,11 @@ describe('The delivery', () => {
     expect(await tell(payroll, '31')).toMatchObject({ shifts: 2 })
     // The one that it had told before, and none of the new ones.
     expect((await readMails())[0]?.text).toContain('1 hour of earlier reports still wait')
+    await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [other, [first?.id]])
+    await tell(other, '31')
+    expect((await readMails())[0]?.text, 'also of a site that has left it').toContain(
+      '1 hour of earlier reports still wait',
+    )
   })
 
   it('makes up for hours that change after the payroll has told them, once', async () => {

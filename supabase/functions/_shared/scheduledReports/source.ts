@@ -363,10 +363,18 @@ export function createReportSource(
     return news.some(({ length }) => length > 0)
   }
 
-  /** When this payroll has told the hours last: their site may have been away since. */
-  function findToldAt(row: WorkedRow, { at }: Told): string {
-    const own = findTold(findSite(row))
-    return own && row.first_date <= own.day && Date.parse(row.created_at) < Date.parse(own.at) ? own.at : at
+  /** Whoever was told of hours learns what becomes of them, also where their site has gone to another payroll since. */
+  const isOwn = (row: WorkedRow) => {
+    const siteId = findSite(row)
+    return isWanted(row.user_id) && (isWantedSite(siteId) || (hasTold(schedule, row) && !findLeft(siteId)))
+  }
+
+  /** Of a site that has joined since: the answer finds the hours that another payroll has told, and goes on with. */
+  async function prepareOthers(): Promise<(row: WorkedRow) => boolean> {
+    const payrolls = client.from('scheduled_reports').select('*').eq('organization_id', organizationId)
+    const running = payrolls.eq('report_type', 'payroll_report').eq('is_active', true).neq('id', schedule.id)
+    const others: ScheduleRow[] = unwrap(await running)
+    return (row) => !hasTold(schedule, row) && others.some((other) => hasTold(other, row))
   }
 
   async function readWorkedTimes(): Promise<WorkedTime[]> {
@@ -384,14 +392,14 @@ export function createReportSource(
         .order('start_time')
         .overrideTypes<WorkedRow[], { merge: false }>(),
     )
-    const wanted = rows.filter((row) => isWanted(row.user_id) && isWantedSite(findSite(row)))
-    const names = await readNames(wanted)
+    const wanted = rows.filter(isOwn)
+    const [names, isOfOther] = await Promise.all([readNames(wanted), prepareOthers()])
     return wanted.flatMap((row): WorkedTime[] => {
       const recordedAt = Date.parse(row.created_at)
       const siteId = findSite(row)
-      const own = findTold(siteId)
       const wasDue =
-        told !== null && (own ? !isNewAt(siteId, row) : row.first_date <= told.day && recordedAt < Date.parse(told.at))
+        told !== null &&
+        (findTold(siteId) ? !isNewAt(siteId, row) : row.first_date <= told.day && recordedAt < Date.parse(told.at))
       // The site or the officer has joined this payroll since, and was in none.
       const wasMissed = !row.is_told && row.first_date >= firstDay && recordedAt >= Date.parse(missedSince)
       const wasTold = wasDue && !wasMissed
@@ -400,9 +408,8 @@ export function createReportSource(
       const time = toWorkedTime(now, names.get(row.user_id), usualZone)
       const waitingHours = countWaitingHours(now)
       if (!wasTold) return [{ ...time, toldHours: null, pendingHours: waitingHours, approvedHours: 0 }]
-      // Another payroll told it, or none.
-      if (!own || row.first_date < own.since) return []
-      const before = readAt(row, findToldAt(row, told))
+      if (row.first_date < firstDay || isOfOther(row)) return []
+      const before = readAt(row, told.at)
       const toldHours = countHours(before)
       // Of the hours as they are written: readers add them up.
       const isSameMinute = Math.abs(time.hours - toldHours) < 1 / 60
@@ -433,17 +440,17 @@ export function createReportSource(
         .lt('created_at', told.at)
         .overrideTypes<WorkedRow[], { merge: false }>(),
     )
+    const isOfOther = await prepareOthers()
     const wanted = rows.filter((row) => {
       const siteId = findSite(row)
       // What it has not told of a site yet, it tells as new.
-      const own = findTold(siteId)
-      const isOfEarlier = own !== null && row.first_date >= own.since && !isNewAt(siteId, row)
-      return isOfEarlier && isWanted(row.user_id) && isWantedSite(siteId)
+      const isOfEarlier = findTold(siteId) !== null && !isNewAt(siteId, row)
+      return isOfEarlier && row.first_date >= firstDay && isOwn(row) && !isOfOther(row)
     })
     const names = await readNames(wanted)
     return [...groupBy(wanted, ({ user_id }) => user_id)].flatMap(([id, own]) => {
       const hours = own.reduce((sum, row) => {
-        const before = readAt(row, findToldAt(row, told))
+        const before = readAt(row, told.at)
         // Where some were approved since, the mail tells the rest.
         return row.approved_hours > before.approved_hours ? sum : sum + countWaitingHours(before)
       }, 0)
@@ -489,6 +496,19 @@ export function findToldSite({ told_sites }: ScheduleRow, siteId: string, told: 
   const [last] = stops.toSorted((one, other) => Date.parse(other.at) - Date.parse(one.at))
   const [since = ''] = stops.map((stop) => stop.since).sort()
   return last ? { ...last, since } : null
+}
+
+/** Whether a mail of this payroll has told the hours. */
+function hasTold(payroll: ScheduleRow, row: WorkedRow): boolean {
+  const { told_day: day, told_at: at, guard_ids: officerIds } = payroll
+  const stop = day && at ? findToldSite(payroll, findSite(row) ?? '', { day, at }) : null
+  return (
+    stop !== null &&
+    row.first_date >= stop.since &&
+    row.first_date <= stop.day &&
+    Date.parse(row.created_at) < Date.parse(stop.at) &&
+    (!officerIds?.length || officerIds.includes(row.user_id))
+  )
 }
 
 export type ReportSource = ReturnType<typeof createReportSource>
