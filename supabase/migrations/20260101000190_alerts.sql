@@ -151,12 +151,16 @@ begin
   from public.profiles p
   where a.organization_id = app.admin_org() and a.answered_at is null and p.id = app.uid() and (
     a.id = p_alert_id
-    -- Who is safe is so whatever time the phone fell silent. A search that ended by itself stays as it was.
-    or (a.type, a.officer_id) = (
-      select told.type, told.officer_id from public.admin_alerts told
-      where told.id = p_alert_id and told.type = 'GUARD_UNRESPONSIVE'
-    ) and not exists (
-      select from public.admin_alerts back where back.id = md5(concat('GUARD_HEARD_AGAIN', a.id))::uuid
+    -- Who is safe is so whatever time the phone fell silent, and whatever the call was about that stands behind the search. A
+    -- search that ended by itself stays as it was.
+    or exists (
+      select from public.admin_alerts told
+      where told.id = p_alert_id and told.type = 'GUARD_UNRESPONSIVE' and told.officer_id = a.officer_id and (
+        (a.type = 'EMERGENCY' and a."timestamp" <= told."timestamp")
+        or (a.type = told.type and not exists (
+          select from public.admin_alerts back where back.id = md5(concat('GUARD_HEARD_AGAIN', a.id))::uuid
+        ))
+      )
     )
   );
   select * into alert from public.admin_alerts a where a.id = p_alert_id and a.organization_id = app.admin_org();

@@ -85,6 +85,14 @@ test('whoever takes over the desk learns of officers who are silent for days, an
   expect(rows.filter((row) => row.type === 'GUARD_UNRESPONSIVE' && row.answered_at)).toHaveLength(1)
 })
 
+test('whoever is said to be safe has no call for help left open, but for a later one', async () => {
+  await raise()
+  const search = await raise({ type: 'GUARD_UNRESPONSIVE' })
+  const later = await raise()
+  await admin.rpc('answer_alert', { p_alert_id: search })
+  expect(await backend.sql('select id from admin_alerts where answered_at is null')).toEqual([{ id: later }])
+})
+
 test('the audit trail tells who called off the search for a silent officer', async () => {
   await backend.sql("delete from audit_logs where action = 'silence_answered'")
   const silence = { type: 'GUARD_UNRESPONSIVE', details: 'Ann Reed at Mill: phone silent.' }
