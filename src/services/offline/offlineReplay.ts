@@ -5,6 +5,7 @@ import { getErrorMessage, isAuthError } from '../../utils/errors'
 import { findFailureKind } from '../../utils/failureKind'
 import { isPassingFailure } from '../../utils/networkErrors'
 import { withTimeout } from '../../utils/withTimeout'
+import { isSessionRefused } from '../backend/deviceSession'
 import { areLogWritesSuspended, isLogSchemaMismatch } from '../timeline/logWriteSuspension'
 import { processAction } from './offlineActionHandlers'
 import type { ActionQueue } from './offlineActions'
@@ -53,8 +54,12 @@ export async function replayActions(
       outerFailures = 0
     } catch (error) {
       logger.error(`Failed to sync ${action.type}:`, error)
-      // Paused log writes say nothing about the entry.
-      const isPassing = isPassingFailure(error) || areLogWritesSuspended()
+      // Paused log writes say nothing about the entry, nor does a session that has ended meanwhile.
+      const isPassing =
+        isPassingFailure(error) ||
+        areLogWritesSuspended() ||
+        !isWanted(action) ||
+        (findFailureKind(error) === 'refused' && (await isSessionRefused()))
       keepFailedAction(action, error, isPassing, queue, deadLetters)
       outcome.failed++
       outerFailures = isPassing || isAuthError(error) ? outerFailures + 1 : 0

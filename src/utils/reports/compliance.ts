@@ -1,6 +1,9 @@
 /** Shifts at a post without checkpoints have no score. */
 type Score = number | null | undefined
 
+/** Beside the scores: a night with one round instead of four has 100%, too. */
+export const COUNTED_ONCE = 'A checkpoint counts once in a shift, however often it was due.'
+
 export function formatScore(score: Score): string {
   return score === null || score === undefined ? 'N/A' : `${score}%`
 }

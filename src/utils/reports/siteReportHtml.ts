@@ -3,7 +3,7 @@ import type { SiteDayBreakdown, SiteFieldEvent, SiteReportSummary } from '../../
 import { countOf } from '../countOf'
 import { toHtml } from '../escapeHtml'
 import { groupBy } from '../groupBy'
-import { formatScore } from './compliance'
+import { COUNTED_ONCE, formatScore } from './compliance'
 import { fieldEventKind, fieldEventLabel, fieldEventPlace, type SiteReportEvidenceItem } from './fieldEvents'
 import { PENDING_FILES } from './incidentMedia'
 import {
@@ -122,7 +122,7 @@ function renderOfficers(summary: SiteReportSummary): string {
   return `<section><h2>Officers Summary</h2><div class="scroll"><table>
 <thead><tr>${headings.map((heading) => `<th>${heading}</th>`).join('')}</tr></thead>
 <tbody>${rows.join('')}${total}</tbody>
-</table></div></section>`
+</table></div>${summary.averageComplianceScore === null ? '' : `<p>${COUNTED_ONCE}</p>`}</section>`
 }
 
 function renderCoverage({ summary, hasGapWarnings, timeZone }: SiteReportHtmlInput): string {

@@ -1,3 +1,4 @@
+import { COUNTED_ONCE } from '../../../../src/utils/reports/compliance.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import { describeOpenShifts } from './incidents.ts'
 import {
@@ -38,7 +39,7 @@ export async function composeCompliance({ source, period }: ReportContext): Prom
         ? shifts.length > 0
           ? `No checkpoints were due in ${count(shifts.length, 'shift')}.`
           : NO_SHIFTS
-        : `Officers reached ${mean}% of the checkpoints on average. ${complete} of ${count(rated.length, 'shift')}${rated.length < shifts.length ? ' with checkpoints' : ''} covered every one. A checkpoint counts once in a shift, however often it was due.`,
+        : `Officers reached ${mean}% of the checkpoints on average. ${complete} of ${count(rated.length, 'shift')}${rated.length < shifts.length ? ' with checkpoints' : ''} covered every one. ${COUNTED_ONCE}`,
       describeOtherDays(earlier, period).trim(),
       describeOpenShifts(openShifts),
     ]

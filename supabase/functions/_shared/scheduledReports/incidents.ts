@@ -7,6 +7,7 @@ import {
   countCorrections,
   createClock,
   describeMoved,
+  explainScores,
   listCorrections,
   listShifts,
   listTimeZones,
@@ -33,7 +34,7 @@ export async function composeIncidents({ source, period }: ReportContext): Promi
   const open = incidents.filter(({ isReviewed }) => !isReviewed).length
   const timeZones = listTimeZones([...incidents, ...shifts, ...openShifts, ...corrections])
   const soFar = tellIncidentsSoFar(openShifts, timeZones)
-  const watches = listShifts('Shifts', sortBySite(shifts), timeZones, openShifts)
+  const watches = { ...listShifts('Shifts', sortBySite(shifts), timeZones, openShifts), remark: explainScores(shifts) }
   return {
     summary: [
       countCorrections(corrections),

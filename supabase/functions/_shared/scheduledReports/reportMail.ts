@@ -44,8 +44,8 @@ export async function buildReportMail(
     const rest = table.rows.length - maxRows
     if (rest <= 0) return table
     const file = table.rows.length > told ? `table "${table.title}"` : 'report'
-    const remark = `${writeNumber(rest)} more. The attached ${file} lists them all.`
-    return { ...table, rows: table.rows.slice(0, maxRows), remark }
+    const more = `${writeNumber(rest)} more. The attached ${file} lists them all.`
+    return { ...table, rows: table.rows.slice(0, maxRows), remark: [more, table.remark].filter(Boolean).join(' ') }
   }
 
   const sender = head?.name || 'Your security agency'

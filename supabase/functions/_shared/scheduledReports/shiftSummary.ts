@@ -6,6 +6,7 @@ import {
   count,
   countCorrections,
   describeOtherDays,
+  explainScores,
   groupBySite,
   listCorrections,
   listShifts,
@@ -82,7 +83,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
         empty: NO_SHIFTS,
       },
       ...listCorrections(corrections, timeZones),
-      listShifts('Shifts', shifts, timeZones, openShifts),
+      { ...listShifts('Shifts', shifts, timeZones, openShifts), remark: explainScores(shifts) },
     ],
     timeZones,
     metrics: {

@@ -1,4 +1,5 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
+import { COUNTED_ONCE } from '../../../../src/utils/reports/compliance.ts'
 import { nameChangedClocks } from '../../../../src/utils/reports/reportDateTime.ts'
 import { UNFINISHED } from '../../../../src/utils/reports/reportState.ts'
 import type { BarChart, FactRow, FactTable, Tone } from '../figures.ts'
@@ -37,6 +38,10 @@ export function listShifts(title: string, shifts: Shift[], timeZones: string[], 
     empty: NO_SHIFTS,
   }
 }
+
+/** What the reader of their scores has to know. */
+export const explainScores = (shifts: Shift[]) =>
+  shifts.some(({ compliance }) => compliance !== null) ? COUNTED_ONCE : undefined
 
 /** In lists of several sites, a missing night shows only beside the others of its site. */
 export function sortBySite(shifts: Shift[]): Shift[] {
