@@ -88,6 +88,8 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   await expectAlerts(3)
   pass(200)
   await expectAlerts(4, 'again, for no round is walked')
+  const isIdle = vi.mocked(raiseAlertSurely).mock.calls.map(([{ details }]) => details.includes('No checkpoint was'))
+  expect(isIdle, 'says so').toEqual([false, true, true, true])
 })
 
 it('warns silently whoever has just called for help, and may be hiding', () => {

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
-import { CHECKPOINT_CHECK_INTERVAL_MS } from '../../config/constants'
+import { CHECKPOINT_CHECK_INTERVAL_MS, MINUTE_MS, MISSED_SCAN_OVERDUE_MIN } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { useToast } from '../../providers/ToastProvider'
 import { raiseAlertSurely } from '../../services/adminAlertService'
@@ -132,10 +132,12 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     if (!organizationId || toldVisits.current.has(visit)) return
     toldVisits.current.add(visit)
     const type = AdminAlertType.MISSED_SCAN
+    const delay = `${name} missed ${checkpoint.name} by ${escalation.minutesOverdue} minutes at ${site.name}.`
+    const details = delay + describeIdleness(patrol, escalation)
     const alert = {
       id: await createStableId(type, patrol.shiftId, visit),
       type,
-      details: `${name} missed ${checkpoint.name} by ${escalation.minutesOverdue} minutes at ${site.name}.`,
+      details,
       officerId,
       organizationId,
       metadata: { siteId: site.id, siteName: site.name, ...describe(checkpoint, escalation) },
@@ -180,6 +182,15 @@ function findLastScan({ logs, shiftStartTime, isTimelineComplete }: MonitoredPat
   const { lastScanned = 0 } = checkpoint
   if (isTimelineComplete || lastScanned < shiftStartTime) return scan?.timestamp
   return Math.max(lastScanned, scan?.timestamp ?? 0)
+}
+
+/** Whoever reads of one checkpoint alone must know whether the officer walks any round. */
+function describeIdleness({ logs, site, shiftStartTime }: MonitoredPatrol, { cadenceMinutes }: CheckpointEscalation) {
+  const scan = logs.findLast(({ type, timestamp }) => type === LogEntryType.SCAN && timestamp >= shiftStartTime)
+  const minutes = Math.floor((readTime() - (scan?.timestamp ?? shiftStartTime)) / MINUTE_MS)
+  return site.checkpoints.length > 1 && minutes >= cadenceMinutes + MISSED_SCAN_OVERDUE_MIN
+    ? ` No checkpoint was scanned for ${minutes} minutes.`
+    : ''
 }
 
 /** As many as a locked phone has room for. */
