@@ -126,6 +126,48 @@ $$;
 create trigger link_client before insert or update of client_name on public.sites
   for each row execute function app.link_client();
 
+-- Officers call at night whom their site names. Where that is the client's own contact, it stays so: with another person there,
+-- and with another client.
+create function app.follow_contact() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.sites s set contact_name = new.contact_name, contact_phone = new.contact_phone
+  where s.client_id = new.id and s.contact_name = old.contact_name
+    -- With or without the country's code.
+    and right(regexp_replace(s.contact_phone, '\D', '', 'g'), 10) = right(regexp_replace(old.contact_phone, '\D', '', 'g'), 10);
+  return null;
+end
+$$;
+create trigger follow_contact after update on public.clients
+  for each row when (
+    (new.contact_name, new.contact_phone) is distinct from (old.contact_name, old.contact_phone)
+    and new.contact_name <> '' and new.contact_phone <> ''
+  )
+  execute function app.follow_contact();
+
+create function app.take_contact() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  client public.clients;
+begin
+  select * into client from public.clients c
+  where c.id = new.client_id and c.contact_name <> '' and c.contact_phone <> '' and exists (
+    select from public.clients former where former.id = old.client_id and former.contact_name = new.contact_name
+  );
+  if found then
+    new.contact_name := client.contact_name;
+    new.contact_phone := client.contact_phone;
+  end if;
+  return new;
+end
+$$;
+-- After `link_client`.
+create trigger take_contact before update of client_name on public.sites
+  for each row when (new.client_name <> old.client_name and new.contact_name = old.contact_name)
+  execute function app.take_contact();
+
 create function app.follow_site_organization() returns trigger
 language plpgsql security definer set search_path = ''
 as $$

@@ -128,6 +128,24 @@ const forge = async () => {
   await phone.from('log_entries').delete().eq('id', fire)
 }
 
+test('officers read whom to call at the client of today', async () => {
+  const people = { Mill: 'Owen', Dock: 'Pete' }
+  for (const [name, contact_name] of Object.entries(people)) {
+    const client = { organization_id: agency, name, contact_name, contact_phone: '+1 510 555 0101' }
+    await office.from('clients').insert(client).throwOnError()
+  }
+  const site = { organization_id: agency, client_name: 'Mill', contact_phone: '(510) 555-0101' }
+  const sites = ['Owen', 'Night porter'].map((contact_name) => ({ ...site, name: contact_name, contact_name }))
+  const { data } = await office.from('sites').insert(sites).select('id').throwOnError()
+  const ids = (data ?? []).map(({ id }) => id)
+  const read = () => backend.sql('select contact_name from sites where id = any ($1) order by name', [ids])
+  await office.from('clients').update({ contact_name: 'Nina' }).eq('name', 'Mill').throwOnError()
+  expect(await read()).toEqual([{ contact_name: 'Night porter' }, { contact_name: 'Nina' }])
+  await office.from('sites').update({ client_name: 'Dock' }).in('id', ids).throwOnError()
+  expect(await read()).toEqual([{ contact_name: 'Night porter' }, { contact_name: 'Pete' }])
+  await backend.sql('delete from sites where id = any ($1)', [ids])
+})
+
 test('the audit trail has whom support has made administrator', async () => {
   const { id } = await addPerson(agency)
   await backend.sql("update profiles set role = 'ADMIN', name = 'Una Park' where id = $1", [id])
