@@ -84,10 +84,11 @@ as $$
     end
     -- After a change of the rhythm, the next one may have no new day to tell of. A daily one tells of its own, too.
     and (case schedule.frequency
-      when 'daily' then day + interval '1 day'
-      when 'weekly' then day
-      else date_trunc('month', day)
-    end > schedule.told_day + 1) is not false
+      when 'daily' then day > schedule.told_day
+      else date_trunc(case schedule.frequency when 'monthly' then 'month' else 'day' end, day)
+        -- Of the day on which a mail goes out, it has told the first hours at most.
+        > least(schedule.told_day + 1, (schedule.told_at at time zone schedule.timezone)::date)
+    end) is not false
 $$;
 
 create function app.next_report_slot(schedule public.scheduled_reports, since timestamptz default now())

@@ -25,6 +25,13 @@ describe('Scheduled reports', () => {
     // Moved to a later hour, and from the first to the middle of the month.
     ['with a new day to tell', 'daily', { told_day: '2026-03-02' }, '2026-03-02T12:00Z', '2026-03-03T16:00:00Z'],
     [
+      'with the day on which the last one went out',
+      'weekly',
+      { told_day: '2026-03-01', told_at: '2026-03-01T16:00Z' },
+      '2026-03-01T20:00Z',
+      '2026-03-02T16:00:00Z',
+    ],
+    [
       'with a new month to tell',
       'monthly',
       { day_of_month: 15, told_day: '2026-02-28' },
