@@ -513,3 +513,21 @@ it('does not take a new patrol for ended because of what was read before it', as
   await checked
   expect(app.result.current.patrol.activeSite?.id).toBe(site.id)
 })
+
+it('finds the patrol of an officer who signs in again while a check from before that hangs', async () => {
+  const app = await open()
+  await app.start()
+  const release = holdAnswers('/rest/v1/guards')
+  const checked = app.result.current.patrol.restoreSession()
+  // It has asked by then.
+  await new Promise((done) => setTimeout(done, 100))
+  const signedIn = auth
+  for (const next of [{ ...auth, currentUser: null }, signedIn]) {
+    auth = next
+    app.rerender()
+  }
+  expect(app.result.current.patrol.activeSite).toBeNull()
+  release()
+  await act(() => checked)
+  await waitFor(() => expect(app.result.current.patrol.activeSite?.id).toBe(site.id))
+})

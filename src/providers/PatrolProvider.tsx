@@ -123,6 +123,7 @@ function useUserChange(store: PatrolStore, userId: string | undefined): void {
     store.userId = userId
     if (!isReplaced) return
     if (store.getState().activeSite) logger.info('Auth cleared, dropping the patrol on this device')
+    store.restoring = null
     store.forget({ isSessionRestored: false })
     void import('../services/device/backgroundRunner').then((runner) => runner.syncBackgroundActiveShift())
   }, [store, userId])

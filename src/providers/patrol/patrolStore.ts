@@ -35,8 +35,8 @@ export class PatrolStore {
   ending: Promise<boolean> | null = null
   /** Rises with every start and end: what was read of the backend before is out of date. */
   turns = 0
-  /** The check with the backend while it is under way. */
-  restoring: { userId: string; done: Promise<void> } | null = null
+  /** The check with the backend while it is under way; one from before a sign-out tells the next sign-in nothing. */
+  restoring: Promise<void> | null = null
   /** Whose patrol this is. */
   userId: string | undefined
   /** When the officer opened the sheet in which something is being written down; 0 while none is open. */

@@ -34,13 +34,18 @@ export async function restoreSession(store: PatrolStore): Promise<void> {
   const { user, dbConnected } = store.surroundings
   if (!user || !dbConnected) return
   // A return to the app is told twice: by the window and by the page.
-  if (store.restoring?.userId !== user.id) {
-    const done = checkPatrol(store, user).finally(() => {
-      if (store.restoring?.done === done) store.restoring = null
-    })
-    store.restoring = { userId: user.id, done }
-  }
-  await store.restoring.done
+  store.restoring ??= restoreOnce(store, user)
+  await store.restoring
+}
+
+function restoreOnce(store: PatrolStore, user: User): Promise<void> {
+  const check = checkPatrol(store, user).finally(() => {
+    // Whoever has signed in since waits for another one.
+    if (store.restoring !== check) return
+    store.restoring = null
+    store.set({ isSessionRestored: true })
+  })
+  return check
 }
 
 /** After the backend told that the officer is off duty, which may be about an earlier patrol than the running one. */
@@ -112,8 +117,6 @@ async function checkPatrol(store: PatrolStore, user: User): Promise<void> {
     if (isOutdated() || store.isCheckFailureTold) return
     store.isCheckFailureTold = true
     toast.warning('Connectivity Issue', 'Could not verify patrol status. Local session preserved.')
-  } finally {
-    if (store.surroundings.user?.id === user.id) store.set({ isSessionRestored: true })
   }
 }
 
