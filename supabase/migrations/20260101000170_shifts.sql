@@ -427,8 +427,8 @@ create table public.time_logs (
   date date not null,
   -- As it was recorded. Reports by mail go by it: a corrected date would move the hours into a week that was told before.
   first_date date not null,
-  -- By any payroll.
-  is_told boolean not null default false,
+  -- The payrolls whose mails have told them, and go on with what becomes of them.
+  told_by uuid[] not null default '{}',
   start_time timestamptz not null,
   end_time timestamptz,
   -- Phone and server may both write down the end of one shift.
@@ -545,7 +545,7 @@ create trigger fill_organization before insert on public.time_logs
 create trigger fill_shift before insert on public.time_logs
   for each row execute function app.fill_shift('user_id', 'start_time', 'end_time');
 create trigger keep_columns before update on public.time_logs
-  for each row execute function app.keep_columns('user_id', 'organization_id', 'metadata', 'shift_id', 'first_date', 'is_told', 'earlier_times');
+  for each row execute function app.keep_columns('user_id', 'organization_id', 'metadata', 'shift_id', 'first_date', 'told_by', 'earlier_times');
 -- A late phone that adds hours to approved ones makes only the added ones wait. Once there are no more than were approved,
 -- none is left to wait.
 create function app.keep_approved_hours() returns trigger
@@ -617,4 +617,4 @@ create trigger refuse_double_hours before update on public.time_logs
 create trigger tell_first_date before insert on public.time_logs
   for each row execute function app.keep_first_date();
 create trigger touch_updated_at before update on public.time_logs
-  for each row when (new.is_told = old.is_told) execute function app.touch_updated_at();
+  for each row when (new.told_by = old.told_by) execute function app.touch_updated_at();

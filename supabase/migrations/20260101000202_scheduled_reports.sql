@@ -37,6 +37,8 @@ create table public.scheduled_reports (
   told_sites jsonb not null default '{}',
   -- `told_day`, `told_at` and `told_sites` as they were before the last mail by the timer: on request it is told again.
   told_before jsonb,
+  -- On its way to `time_logs`: the ids of the hours that a mail has just told.
+  told_hours uuid[],
   -- Why the server has stopped it, as a sentence for the agency.
   stop_reason text,
   created_by uuid,
@@ -157,7 +159,7 @@ create trigger fill_organization before insert on public.scheduled_reports
 create trigger keep_columns before update on public.scheduled_reports
   for each row execute function app.keep_columns(
     'last_sent_at', 'next_scheduled_at', 'retry_at', 'failure', 'send_count', 'recipients_set_by', 'told_day', 'told_since',
-    'told_at', 'told_sites', 'told_before', 'stop_reason', 'former_client', 'left_sites', 'last_of'
+    'told_at', 'told_sites', 'told_before', 'told_hours', 'stop_reason', 'former_client', 'left_sites', 'last_of'
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row when (new.last_of is null) execute function app.limit_schedules();
@@ -194,25 +196,21 @@ create trigger schedule_report before insert or update on public.scheduled_repor
 create trigger touch_updated_at before update on public.scheduled_reports
   for each row execute function app.touch_updated_at();
 
--- A site or an officer may join a payroll after its mail: the next one tells their hours, unless another payroll has.
+-- The hours that a payroll's mail has told remember it, in the same moment in which the payroll does.
 create function app.note_told_hours() returns trigger
 language plpgsql set search_path = ''
 as $$
+declare
+  payroll constant uuid := coalesce(new.last_of, new.id);
 begin
-  update public.time_logs t set is_told = true
-  where t.organization_id = new.organization_id and not t.is_told
-    and t.end_time is not null and t.created_at < new.told_at
-    and t.first_date between new.told_since and new.told_day
-    and (coalesce(new.guard_ids, '{}') = '{}' or t.user_id = any (new.guard_ids))
-    and (coalesce(new.site_ids, '{}') = '{}' or exists (
-      select from public.shifts s left join public.shift_reports r on r.shift_id = s.id
-      where s.id = t.shift_id and coalesce(s.original_site_id, r.site_id) = any (new.site_ids)
-    ));
-  return null;
+  update public.time_logs t set told_by = t.told_by || payroll
+  where t.id = any (new.told_hours) and payroll <> all (t.told_by);
+  new.told_hours := null;
+  return new;
 end
 $$;
-create trigger note_told_hours after update of told_at on public.scheduled_reports
-  for each row when (new.report_type = 'payroll_report') execute function app.note_told_hours();
+create trigger note_told_hours before update on public.scheduled_reports
+  for each row when (new.told_hours is not null) execute function app.note_told_hours();
 
 alter table public.scheduled_reports enable row level security;
 create policy "Administrators read schedules" on public.scheduled_reports for select to authenticated

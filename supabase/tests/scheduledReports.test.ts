@@ -640,7 +640,7 @@ describe('The delivery', () => {
     const sites = [first?.id, second?.id, third?.id]
     await backend.sql(
       `update time_logs set start_time = start_time + interval '21 days', end_time = end_time + interval '21 days',
-         first_date = '2022-05-24', is_told = false, created_at = '2022-05-25', updated_at = '2022-05-25' where user_id = $1`,
+         first_date = '2022-05-24', told_by = '{}', created_at = '2022-05-25', updated_at = '2022-05-25' where user_id = $1`,
       [guard.id],
     )
     await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [payroll, [first?.id]])

@@ -17,6 +17,8 @@ export interface ReportContent {
   tables: FactTable[]
   /** Of the sites whose times it tells, if any. */
   timeZones?: string[]
+  /** Of a payroll, the hours that it tells for the first time. */
+  toldHours?: string[]
   /** Kept with the delivery. */
   metrics: Record<string, number | null>
 }

@@ -23,7 +23,7 @@ const ON_REQUEST = 'This report was sent on request; the regular ones may tell t
 const ON_REQUEST_PAYROLL = 'What was corrected or approved since the last regular one is in the next of them.'
 const ON_REQUEST_FIRST_PAYROLL =
   'What is approved or corrected later may be in none of them, since no regular one has gone out yet: ask for this one again then.'
-const FIRST = 'The regular reports begin with this one; they tell of no earlier days.'
+const FIRST = 'The regular reports begin with this one; the next ones tell of no earlier days.'
 const BROKEN_OFF = 'The delivery broke off. Some recipients may have the report.'
 
 export interface Delivery {
@@ -94,7 +94,7 @@ export async function deliverScheduledReport(
     delivery = { status: 'failed', sent: [], failed: recipients, error: reason }
   }
   await record(logId, schedule, period, content, delivery)
-  await plan(schedule, period, delivery, isByTimer)
+  await plan(schedule, period, delivery, isByTimer, content?.toldHours)
   return delivery
 }
 
@@ -162,6 +162,7 @@ async function plan(
   period: ReportPeriod,
   { status, failed, error }: Delivery,
   isByTimer: boolean,
+  toldHours?: string[],
 ): Promise<void> {
   const { days, due, lastDay, label } = period
   const now = Date.now()
@@ -178,6 +179,7 @@ async function plan(
             told_since: schedule.told_since ?? days[0],
             told_day: lastDay,
             told_at: due.toISOString(),
+            told_hours: toldHours,
             told_before: (({ told_day, told_at, told_sites }) => ({ told_day, told_at, told_sites }))(schedule),
             told_sites: { ...schedule.told_sites, ...noteSites(schedule, period) },
           }),

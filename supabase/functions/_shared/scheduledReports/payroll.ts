@@ -47,6 +47,7 @@ export async function composePayroll({ source, period }: ReportContext): Promise
   const clock = createClock(timeZones)
   const empty = 'No hours were recorded in this period.'
   return {
+    toldHours: all.filter(({ toldHours }) => toldHours === null).map(({ id }) => id),
     summary: [
       times.length > 0 ? `${describeWork(times, period)} ${approval}` : empty,
       approvedHours > 0 && `Approved since the last report: ${writeHours(approvedHours)}.${describeChange(all)}`,

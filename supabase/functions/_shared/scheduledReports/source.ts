@@ -100,6 +100,7 @@ export interface OpenShift {
 }
 
 export interface WorkedTime {
+  id: string
   officerId: string
   officer: string
   /** As "2026-03-02". */
@@ -366,20 +367,60 @@ export function createReportSource(
   /** Whoever was told of hours learns what becomes of them, also where their site has gone to another payroll since. */
   const isOwn = (row: WorkedRow) => {
     const siteId = findSite(row)
-    return isWanted(row.user_id) && (isWantedSite(siteId) || (hasTold(schedule, row) && !findLeft(siteId)))
+    return isWanted(row.user_id) && (isWantedSite(siteId) || (wasToldBy(schedule, row) && !findLeft(siteId)))
   }
 
-  /** Of a site that has joined since: the answer finds the hours that another payroll has told, and goes on with. */
-  async function prepareOthers(): Promise<(row: WorkedRow) => boolean> {
+  const missedSince = new Date(period.due.getTime() - MAX_MISSED_MS).toISOString()
+  const wasDue = (row: WorkedRow) =>
+    told !== null &&
+    (findTold(findSite(row))
+      ? !isNewAt(findSite(row), row)
+      : row.first_date <= told.day && Date.parse(row.created_at) < Date.parse(told.at))
+
+  /** What these hours are for this payroll, beside the others of the agency. */
+  async function prepareJudgement(rows: WorkedRow[]): Promise<(row: WorkedRow) => 'new' | 'told' | 'no concern'> {
     const payrolls = client.from('scheduled_reports').select('*').eq('organization_id', organizationId)
     const running = payrolls.eq('report_type', 'payroll_report').eq('is_active', true).neq('id', schedule.id)
     const others: ScheduleRow[] = unwrap(await running)
-    return (row) => !hasTold(schedule, row) && others.some((other) => hasTold(other, row))
+    const hasSite = ({ site_ids }: ScheduleRow, siteId: string | null) =>
+      !site_ids?.length || (siteId !== null && site_ids.includes(siteId))
+    const isEarly = ({ first_date }: WorkedRow) => first_date < (told ? firstDay : days[0])
+    const firstTold = rows.some((row) => row.told_by.length === 0 && isEarly(row)) ? await readFirstTold() : new Map()
+    /** Between the last mail of the payroll that had the site and the first of this one. */
+    const isGivenUp = (row: WorkedRow) => {
+      const siteId = findSite(row)
+      return firstTold.get(siteId) <= row.first_date && !others.some((other) => hasSite(other, siteId))
+    }
+    return (row) => {
+      if (wasToldBy(schedule, row)) return wasDue(row) ? 'told' : 'new'
+      const tellers = others.filter((other) => wasToldBy(other, row))
+      if (tellers.some((other) => !hasSite(other, findSite(row)))) return 'no concern'
+      const isUntold = row.told_by.length === 0 && Date.parse(row.created_at) >= Date.parse(missedSince)
+      // The site or the officer has joined this payroll since, and was in none.
+      if (isUntold && (!isEarly(row) || isGivenUp(row))) return 'new'
+      if (!wasDue(row)) return isEarly(row) ? 'no concern' : 'new'
+      // Of a payroll that has ended, this one goes on with what was told.
+      return tellers.length > 0 || row.told_by.length === 0 || isEarly(row) ? 'no concern' : 'told'
+    }
+  }
+
+  /** The first day of each site that any payroll has told lately. */
+  async function readFirstTold(): Promise<Map<string | null, string>> {
+    const rows = unwrapWhole(
+      await client
+        .from('time_logs')
+        .select(WORKED_COLUMNS)
+        .eq('organization_id', organizationId)
+        .neq('told_by', '{}')
+        .gte('created_at', missedSince)
+        .order('first_date', { ascending: false })
+        .overrideTypes<WorkedRow[], { merge: false }>(),
+    )
+    return new Map(rows.map((row) => [findSite(row), row.first_date]))
   }
 
   async function readWorkedTimes(): Promise<WorkedTime[]> {
-    const missedSince = new Date(period.due.getTime() - MAX_MISSED_MS).toISOString()
-    const isMissed = `and(is_told.is.false,created_at.gte."${missedSince}")`
+    const isMissed = `and(told_by.eq.{},created_at.gte."${missedSince}")`
     const rows = unwrapWhole(
       await client
         .from('time_logs')
@@ -388,27 +429,23 @@ export function createReportSource(
         .not('end_time', 'is', null)
         .lte('first_date', lastDay)
         .lt('created_at', due)
-        .or(firstStop ? `${isNew},${isMissed},updated_at.gte."${firstStop.at}"` : isNew)
+        .or([isNew, isMissed, firstStop && `updated_at.gte."${firstStop.at}"`].filter(Boolean).join())
         .order('start_time')
         .overrideTypes<WorkedRow[], { merge: false }>(),
     )
     const wanted = rows.filter(isOwn)
-    const [names, isOfOther] = await Promise.all([readNames(wanted), prepareOthers()])
+    const [names, judge] = await Promise.all([readNames(wanted), prepareJudgement(wanted)])
     return wanted.flatMap((row): WorkedTime[] => {
-      const recordedAt = Date.parse(row.created_at)
-      const siteId = findSite(row)
-      const wasDue =
-        told !== null &&
-        (findTold(siteId) ? !isNewAt(siteId, row) : row.first_date <= told.day && recordedAt < Date.parse(told.at))
-      // The site or the officer has joined this payroll since, and was in none.
-      const wasMissed = !row.is_told && row.first_date >= firstDay && recordedAt >= Date.parse(missedSince)
-      const wasTold = wasDue && !wasMissed
+      const judgement = judge(row)
+      if (judgement === 'no concern') return []
       const paidAt = schedule.paid_at
-      const now = readAt(row, paidAt && row.is_told && recordedAt < Date.parse(paidAt) ? paidAt : due)
+      const wasPaid = paidAt && wasToldBy(schedule, row) && Date.parse(row.created_at) < Date.parse(paidAt)
+      const now = readAt(row, wasPaid ? paidAt : due)
       const time = toWorkedTime(now, names.get(row.user_id), usualZone)
       const waitingHours = countWaitingHours(now)
-      if (!wasTold) return [{ ...time, toldHours: null, pendingHours: waitingHours, approvedHours: 0 }]
-      if (row.first_date < firstDay || isOfOther(row)) return []
+      if (judgement === 'new' || !told) {
+        return [{ ...time, toldHours: null, pendingHours: waitingHours, approvedHours: 0 }]
+      }
       const before = readAt(row, told.at)
       const toldHours = countHours(before)
       // Of the hours as they are written: readers add them up.
@@ -433,20 +470,16 @@ export function createReportSource(
         .select(WORKED_COLUMNS)
         .eq('organization_id', organizationId)
         .eq('status', 'PENDING')
-        .is('is_told', true)
+        .neq('told_by', '{}')
         .not('end_time', 'is', null)
         .lte('first_date', told.day)
         .gte('created_at', since)
         .lt('created_at', told.at)
         .overrideTypes<WorkedRow[], { merge: false }>(),
     )
-    const isOfOther = await prepareOthers()
-    const wanted = rows.filter((row) => {
-      const siteId = findSite(row)
-      // What it has not told of a site yet, it tells as new.
-      const isOfEarlier = findTold(siteId) !== null && !isNewAt(siteId, row)
-      return isOfEarlier && row.first_date >= firstDay && isOwn(row) && !isOfOther(row)
-    })
+    const own = rows.filter(isOwn)
+    const judge = await prepareJudgement(own)
+    const wanted = own.filter((row) => judge(row) === 'told')
     const names = await readNames(wanted)
     return [...groupBy(wanted, ({ user_id }) => user_id)].flatMap(([id, own]) => {
       const hours = own.reduce((sum, row) => {
@@ -498,25 +531,15 @@ export function findToldSite({ told_sites }: ScheduleRow, siteId: string, told: 
   return last ? { ...last, since } : null
 }
 
-/** Whether a mail of this payroll has told the hours. */
-function hasTold(payroll: ScheduleRow, row: WorkedRow): boolean {
-  const { told_day: day, told_at: at, guard_ids: officerIds } = payroll
-  const stop = day && at ? findToldSite(payroll, findSite(row) ?? '', { day, at }) : null
-  return (
-    stop !== null &&
-    row.first_date >= stop.since &&
-    row.first_date <= stop.day &&
-    Date.parse(row.created_at) < Date.parse(stop.at) &&
-    (!officerIds?.length || officerIds.includes(row.user_id))
-  )
-}
+/** A copy that tells the last of a deleted site goes on for its report. */
+const wasToldBy = ({ id, last_of }: ScheduleRow, row: WorkedRow) => row.told_by.includes(last_of ?? id)
 
 export type ReportSource = ReturnType<typeof createReportSource>
 
 const SHIFT_COLUMNS =
   'guard_id, guard_name, site_id, site_name, timezone, date, first_date, created_at, given_at, is_given_again, shift_start_time, shift_end_time, corrected_at, original_shift_start_time, original_shift_end_time, duration_hours, compliance_score, verification_confidence, is_plain'
 const WORKED_COLUMNS =
-  'user_id, date, first_date, is_told, start_time, end_time, status, approved_hours, metadata, earlier_times, created_at, shifts(officer_name, original_site_id, timezone, shift_reports(site_id))'
+  'id, user_id, date, first_date, told_by, start_time, end_time, status, approved_hours, metadata, earlier_times, created_at, shifts(officer_name, original_site_id, timezone, shift_reports(site_id))'
 const CLIENT_COLUMNS = 'client_id, client_name, sites!site_id(client_id, client_name)'
 const INCIDENT_COLUMNS = 'timestamp, content, severity, metadata'
 
@@ -588,13 +611,14 @@ interface ChangedRow {
 }
 
 interface WorkedRow extends ChangedRow {
+  id: string
   user_id: string
   start_time: string
   end_time: string | null
   date: string
   first_date: string
-  /** By any payroll. */
-  is_told: boolean
+  /** The payrolls that have told them. */
+  told_by: string[]
   created_at: string
   status: string
   approved_hours: number
@@ -691,6 +715,7 @@ function countWaitingHours(row: WorkedRow): number {
 
 function toWorkedTime(row: WorkedRow, name: string | null | undefined, usualZone: string) {
   return {
+    id: row.id,
     officerId: row.user_id,
     officer: name || 'Former Officer',
     day: row.date,
