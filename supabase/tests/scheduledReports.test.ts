@@ -656,6 +656,36 @@ describe('The delivery', () => {
     )
   })
 
+  it('tells each hour once where a site goes to payers with other pay days', async () => {
+    const [site, elsewhere] = [await addSite(organizationId, 'Quarry'), await addSite(organizationId, 'Mine')]
+    const guard = await findPerson('officer')
+    await backend.sql(
+      `with shift as (
+         insert into shifts (user_id, organization_id, site_id, status, start_time, end_time, created_at)
+         select $1, $2, $3, 'COMPLETED', day, day + interval '1 hour', day
+         from generate_series(timestamptz '2023-05-01T16:00Z', '2023-05-10T16:00Z', '1 day') day returning *
+       )
+       insert into time_logs (user_id, organization_id, date, start_time, end_time, created_at, shift_id)
+       select $1, $2, start_time, start_time, end_time, end_time, id from shift`,
+      [guard.id, organizationId, site],
+    )
+    let last: string | undefined
+    const told: unknown[] = []
+    for (const due of ['05', '08', '17']) {
+      // The former payer keeps another site.
+      await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [last, [elsewhere]])
+      last = await addSchedule({ report_type: 'payroll_report', site_ids: [site] })
+      await deliverScheduledReport(await readSchedule(last), null, Date.parse(`2023-05-${due}T18:00Z`))
+      told.push([...String((await readMails())[0]?.text).matchAll(/, May (\d+), /g)].map(([, day]) => Number(day)))
+    }
+    expect(told).toEqual([
+      [1, 2, 3, 4],
+      [5, 6, 7],
+      [8, 9, 10],
+    ])
+    await backend.sql('delete from sites where id = any ($1)', [[site, elsewhere]])
+  })
+
   it('makes up for hours that change after the payroll has told them, once', async () => {
     const guard = await findPerson('otherOfficer')
     const DAY_MS = 86_400_000

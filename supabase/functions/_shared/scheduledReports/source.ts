@@ -367,7 +367,8 @@ export function createReportSource(
   /** Whoever was told of hours learns what becomes of them, also where their site has gone to another payroll since. */
   const isOwn = (row: WorkedRow) => {
     const siteId = findSite(row)
-    return isWanted(row.user_id) && (isWantedSite(siteId) || (wasToldBy(schedule, row) && !findLeft(siteId)))
+    const hasGone = !schedule.last_of && wasToldBy(schedule, row) && !findLeft(siteId)
+    return isWanted(row.user_id) && (isWantedSite(siteId) || hasGone)
   }
 
   const missedSince = new Date(period.due.getTime() - MAX_MISSED_MS).toISOString()
@@ -380,32 +381,38 @@ export function createReportSource(
   /** What these hours are for this payroll, beside the others of the agency. */
   async function prepareJudgement(rows: WorkedRow[]): Promise<(row: WorkedRow) => 'new' | 'told' | 'no concern'> {
     const payrolls = client.from('scheduled_reports').select('*').eq('organization_id', organizationId)
-    const running = payrolls.eq('report_type', 'payroll_report').eq('is_active', true).neq('id', schedule.id)
-    const others: ScheduleRow[] = unwrap(await running)
-    const hasSite = ({ site_ids }: ScheduleRow, siteId: string | null) =>
-      !site_ids?.length || (siteId !== null && site_ids.includes(siteId))
+    const others: ScheduleRow[] = unwrap(
+      await payrolls.eq('report_type', 'payroll_report').eq('is_active', true).neq('id', schedule.id),
+    )
     const isEarly = ({ first_date }: WorkedRow) => first_date < (told ? firstDay : days[0])
-    const firstTold = rows.some((row) => row.told_by.length === 0 && isEarly(row)) ? await readFirstTold() : new Map()
-    /** Between the last mail of the payroll that had the site and the first of this one. */
-    const isGivenUp = (row: WorkedRow) => {
-      const siteId = findSite(row)
-      return firstTold.get(siteId) <= row.first_date && !others.some((other) => hasSite(other, siteId))
-    }
+    const isDoubtful = (row: WorkedRow) => !wasToldBy(schedule, row) && (isEarly(row) || wasDue(row))
+    const firstDays = rows.some(isDoubtful) ? await readFirstDays() : new Map<string | null, Map<string, string>>()
+    /** The payrolls that had the site before, with the first day that each has told of it. Some have ended. */
+    const listFormer = (siteId: string | null) =>
+      [...(firstDays.get(siteId) ?? [])].filter(
+        ([id]) => id !== keyOf(schedule) && !others.some((other) => keyOf(other) === id && hasSite(other, siteId)),
+      )
     return (row) => {
       if (wasToldBy(schedule, row)) return wasDue(row) ? 'told' : 'new'
+      const siteId = findSite(row)
       const tellers = others.filter((other) => wasToldBy(other, row))
-      if (tellers.some((other) => !hasSite(other, findSite(row)))) return 'no concern'
-      const isUntold = row.told_by.length === 0 && Date.parse(row.created_at) >= Date.parse(missedSince)
-      // The site or the officer has joined this payroll since, and was in none.
-      if (isUntold && (!isEarly(row) || isGivenUp(row))) return 'new'
+      if (tellers.some((other) => !hasSite(other, siteId))) return 'no concern'
+      if (Date.parse(row.created_at) >= Date.parse(missedSince)) {
+        const former = listFormer(siteId)
+        // Between the last mail of the payroll that had the site and the first of this one.
+        const isGivenUp =
+          former.some(([, day]) => day <= row.first_date) && !former.some(([id]) => row.told_by.includes(id))
+        // Or the site or the officer has joined this payroll since, and was in none.
+        if (isGivenUp || (row.told_by.length === 0 && !isEarly(row))) return 'new'
+      }
       if (!wasDue(row)) return isEarly(row) ? 'no concern' : 'new'
       // Of a payroll that has ended, this one goes on with what was told.
       return tellers.length > 0 || row.told_by.length === 0 || isEarly(row) ? 'no concern' : 'told'
     }
   }
 
-  /** The first day of each site that any payroll has told lately. */
-  async function readFirstTold(): Promise<Map<string | null, string>> {
+  /** By site, which payrolls have told of it lately, and from which day on. */
+  async function readFirstDays(): Promise<Map<string | null, Map<string, string>>> {
     const rows = unwrapWhole(
       await client
         .from('time_logs')
@@ -416,11 +423,19 @@ export function createReportSource(
         .order('first_date', { ascending: false })
         .overrideTypes<WorkedRow[], { merge: false }>(),
     )
-    return new Map(rows.map((row) => [findSite(row), row.first_date]))
+    return new Map(
+      [...groupBy(rows, findSite)].map(([siteId, own]) => [
+        siteId,
+        new Map(own.flatMap(({ told_by, first_date }) => told_by.map((id) => [id, first_date] as const))),
+      ]),
+    )
   }
 
   async function readWorkedTimes(): Promise<WorkedTime[]> {
-    const isMissed = `and(told_by.eq.{},created_at.gte."${missedSince}")`
+    // What the payroll before this one has left out may have been told by others.
+    const isJoining = !told || siteIds?.some((id) => !findTold(id))
+    const isRecent = `created_at.gte."${missedSince}"`
+    const isMissed = isJoining ? isRecent : `and(told_by.eq.{},${isRecent})`
     const rows = unwrapWhole(
       await client
         .from('time_logs')
@@ -532,7 +547,10 @@ export function findToldSite({ told_sites }: ScheduleRow, siteId: string, told: 
 }
 
 /** A copy that tells the last of a deleted site goes on for its report. */
-const wasToldBy = ({ id, last_of }: ScheduleRow, row: WorkedRow) => row.told_by.includes(last_of ?? id)
+const keyOf = ({ id, last_of }: ScheduleRow) => last_of ?? id
+const wasToldBy = (payroll: ScheduleRow, row: WorkedRow) => row.told_by.includes(keyOf(payroll))
+const hasSite = ({ site_ids }: ScheduleRow, siteId: string | null) =>
+  !site_ids?.length || (siteId !== null && site_ids.includes(siteId))
 
 export type ReportSource = ReturnType<typeof createReportSource>
 
