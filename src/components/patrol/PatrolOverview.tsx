@@ -6,7 +6,8 @@ import { Badge } from '../ui/Badge'
 import { Card } from '../ui/Card'
 import { LastKnownLocationCard, type OfficerPosition } from './LastKnownLocationCard'
 
-type SiteBrief = Pick<Site, 'name' | 'address' | 'instructions'> & Partial<Pick<Site, 'checkpoints'>>
+type SiteBrief = Pick<Site, 'name' | 'address' | 'instructions'> &
+  Partial<Pick<Site, 'checkpoints' | 'contactName' | 'contactPhone'>>
 
 interface PatrolOverviewProps {
   site: SiteBrief
@@ -97,6 +98,11 @@ function SiteBriefCard({ site, currentTime }: { site: SiteBrief; currentTime: nu
               <MapPin className="mt-0.5 size-3.5 shrink-0" />
               {site.address}
             </p>
+          )}
+          {site.contactPhone && (
+            <a href={`tel:${site.contactPhone}`} className="inline-flex min-h-11 items-center text-sm text-primary">
+              {[site.contactName, site.contactPhone].filter(Boolean).join(' • ')}
+            </a>
           )}
         </div>
         <p className="shrink-0 text-right text-sm text-muted-foreground">

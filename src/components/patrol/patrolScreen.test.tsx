@@ -55,17 +55,19 @@ test.each<[string | null, Partial<ShiftLimits>]>([
   expect(screen.queryByRole('alert')?.querySelector('p')?.textContent ?? null).toBe(title)
 })
 
-test('shows what the office wants done at single checkpoints with the orders of the site', () => {
+test('shows whom to call, and what the office wants done at single checkpoints with the orders of the site', () => {
   const checkpoints = [
     { id: 'gate', name: 'Gate', instructions: 'Count the seals.' },
     { id: 'ramp', name: 'Ramp', requiredCadenceMin: 30 },
   ]
-  const site = { name: 'Mill', address: '', instructions: 'Mind the dog.', checkpoints }
+  const contact = { contactName: 'Rita Moss', contactPhone: '5551234567' }
+  const site = { name: 'Mill', address: '', instructions: 'Mind the dog.', checkpoints, ...contact }
   render(
     <ThemeProvider>
       <PatrolOverview site={site} currentTime={0} aiSummary="" logs={[]} guardLocation={null} onOpenMap={vi.fn()} />
     </ThemeProvider>,
   )
+  expect(screen.getByRole('link', { name: /Rita Moss/ }).getAttribute('href')).toBe('tel:5551234567')
   expect(screen.getByText(/^Mind the dog/).textContent).toBe(
     'Mind the dog.\n\nGate: Count the seals.\nRamp (every 30 min)',
   )
