@@ -683,6 +683,14 @@ describe('The delivery', () => {
       [5, 6, 7],
       [8, 9, 10],
     ])
+    const overview = await addSchedule({ report_type: 'payroll_report' })
+    await deliverScheduledReport(await readSchedule(overview), null, Date.parse('2023-05-24T18:00Z'))
+    expect(
+      (await readLog(overview)).metrics_snapshot,
+      'a new one for all sites begins with its own week',
+    ).toMatchObject({
+      shifts: 0,
+    })
     await backend.sql('delete from sites where id = any ($1)', [[site, elsewhere]])
   })
 

@@ -399,9 +399,11 @@ export function createReportSource(
       if (tellers.some((other) => !hasSite(other, siteId))) return 'no concern'
       if (Date.parse(row.created_at) >= Date.parse(missedSince)) {
         const former = listFormer(siteId)
-        // Between the last mail of the payroll that had the site and the first of this one.
+        // Between the last mail of the payroll that had the site and the first of this one, which took it over.
         const isGivenUp =
-          former.some(([, day]) => day <= row.first_date) && !former.some(([id]) => row.told_by.includes(id))
+          former.some(([, day]) => day <= row.first_date) &&
+          !former.some(([id]) => row.told_by.includes(id)) &&
+          !others.some((other) => other.site_ids?.length && hasSite(other, siteId))
         // Or the site or the officer has joined this payroll since, and was in none.
         if (isGivenUp || (row.told_by.length === 0 && !isEarly(row))) return 'new'
       }
