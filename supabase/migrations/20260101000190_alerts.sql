@@ -178,7 +178,7 @@ begin
 end
 $$;
 create trigger name_answerer before update of answered_by on public.admin_alerts
-  for each row when (new.answered_by = new.officer_id) execute function app.name_answerer();
+  for each row when (new.answered_by = new.officer_id and new.answered_by_name <> '') execute function app.name_answerer();
 
 -- Whoever has reviewed an incident has dealt with its alert, for all desks. A review of a call for help says that the officer
 -- is safe, and ends the search.

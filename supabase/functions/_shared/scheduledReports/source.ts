@@ -371,6 +371,8 @@ export function createReportSource(
     return isWanted(row.user_id) && (isWantedSite(siteId) || hasGone)
   }
 
+  const selectHours = () => client.from('time_logs').select(WORKED_COLUMNS).eq('organization_id', organizationId)
+
   const missedSince = new Date(period.due.getTime() - MAX_MISSED_MS).toISOString()
   const wasDue = (row: WorkedRow) =>
     told !== null &&
@@ -416,10 +418,7 @@ export function createReportSource(
   /** By site, which payrolls have told of it lately, and from which day on. */
   async function readFirstDays(): Promise<Map<string | null, Map<string, string>>> {
     const rows = unwrapWhole(
-      await client
-        .from('time_logs')
-        .select(WORKED_COLUMNS)
-        .eq('organization_id', organizationId)
+      await selectHours()
         .neq('told_by', '{}')
         .gte('created_at', missedSince)
         .order('first_date', { ascending: false })
@@ -439,10 +438,7 @@ export function createReportSource(
     const isRecent = `created_at.gte."${missedSince}"`
     const isMissed = isJoining ? isRecent : `and(told_by.eq.{},${isRecent})`
     const rows = unwrapWhole(
-      await client
-        .from('time_logs')
-        .select(WORKED_COLUMNS)
-        .eq('organization_id', organizationId)
+      await selectHours()
         .not('end_time', 'is', null)
         .lte('first_date', lastDay)
         .lt('created_at', due)
@@ -482,10 +478,7 @@ export function createReportSource(
     if (!told) return []
     const since = new Date(period.due.getTime() - MAX_WAITING_MS).toISOString()
     const rows = unwrapWhole(
-      await client
-        .from('time_logs')
-        .select(WORKED_COLUMNS)
-        .eq('organization_id', organizationId)
+      await selectHours()
         .eq('status', 'PENDING')
         .neq('told_by', '{}')
         .not('end_time', 'is', null)
