@@ -122,7 +122,7 @@ function renderOfficers(summary: SiteReportSummary): string {
   return `<section><h2>Officers Summary</h2><div class="scroll"><table>
 <thead><tr>${headings.map((heading) => `<th>${heading}</th>`).join('')}</tr></thead>
 <tbody>${rows.join('')}${total}</tbody>
-</table></div>${summary.averageComplianceScore === null ? '' : `<p>${COUNTED_ONCE}</p>`}</section>`
+</table></div>${summary.averageComplianceScore === null ? '' : `<p class="quiet">${COUNTED_ONCE}</p>`}</section>`
 }
 
 function renderCoverage({ summary, hasGapWarnings, timeZone }: SiteReportHtmlInput): string {
