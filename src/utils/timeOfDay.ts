@@ -41,12 +41,11 @@ export const DAY = localFormat({ weekday: 'short', month: 'short', day: 'numeric
   return `${weekday}, ${month} ${Number(day)}`
 })
 
-const DAY_AND_CLOCK = timeFormat(undefined, {
-  month: 'short',
-  day: 'numeric',
-  hour: '2-digit',
-  minute: '2-digit',
-})
+/** "Dec 9, 04:05 PM". */
+export const DAY_AND_CLOCK = localFormat(
+  { month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' },
+  (time) => `${DAY.format(time).slice('Wed, '.length)}, ${CLOCK.format(time)}`,
+)
 
 /** What a phone without a network had to keep for longer tells when it came in; null for all else. */
 export function describeDelay(occurredAt: number, arrivedAt: number): string | null {
