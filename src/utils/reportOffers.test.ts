@@ -80,6 +80,15 @@ it.each<[string, number[], Partial<ScheduledReport>[], typeof SITES?]>([
   ['one has it', [], [{ siteIds: ['dock'] }, { siteIds: ['shed'] }]],
   ['the bookkeeper gets one of all sites', [], [{ siteIds: ['dock'] }, { siteIds: null }]],
   ['the owner alone gets one of all sites', [0], [{ siteIds: ['mill', 'dock', 'pier'] }, { siteIds: null, ...BOSS }]],
+  [
+    'the owner reads of all, two bookkeepers share the others',
+    [0, 1],
+    [
+      { siteIds: ['mill', 'dock'] },
+      { siteIds: ['pier'], recipients: ['other@books.test'] },
+      { siteIds: null, ...BOSS },
+    ],
+  ],
   ['another one tells of a single client', [], [{ siteIds: ['dock'] }, { siteIds: null, ...BOSS }]],
   [
     "the only other site's client gets the hours there",

@@ -58,8 +58,8 @@ export function findReportsToNarrow(site: Place, reports: ScheduledReport[], sit
 }
 
 /**
- * Payrolls of chosen sites while none has this one. Where one tells of all sites, only those that had all others, for
- * somebody else, unless that can be the one client of these.
+ * Payrolls of chosen sites while none has this one. Where one tells of all sites, only if these together had all others,
+ * for somebody else, unless that can be the one client of these.
  */
 export function findPayrollsWithout(site: Place, reports: ScheduledReport[], sites: Place[]): ScheduledReport[] {
   const payrolls = reports.filter((report) => isPayroll(report) && report.isActive)
@@ -71,10 +71,8 @@ export function findPayrollsWithout(site: Place, reports: ScheduledReport[], sit
   const clients = new Set(others.map(({ clientName }) => clientName))
   if (clients.size === 1 && !clients.has(site.clientName)) return []
   const readers = whole.flatMap(({ recipients }) => recipients)
-  return chosen.filter(
-    ({ siteIds, recipients }) =>
-      others.every(({ id }) => siteIds?.includes(id)) && recipients.some((reader) => !readers.includes(reader)),
-  )
+  const payers = chosen.filter(({ recipients }) => recipients.some((reader) => !readers.includes(reader)))
+  return others.every(({ id }) => payers.some(({ siteIds }) => siteIds?.includes(id))) ? payers : []
 }
 
 /** The sites that somebody who pays does not read of, and the payrolls that leave them out. */
