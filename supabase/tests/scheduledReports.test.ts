@@ -669,6 +669,8 @@ describe('The delivery', () => {
        select $1, $2, start_time, start_time, end_time, end_time, id from shift`,
       [guard.id, organizationId, site],
     )
+    const owners = await addSchedule({ report_type: 'payroll_report' })
+    await deliverScheduledReport(await readSchedule(owners), null, Date.parse('2023-05-04T18:00Z'))
     let last: string | undefined
     const told: unknown[] = []
     for (const due of ['05', '08', '17']) {
@@ -683,6 +685,8 @@ describe('The delivery', () => {
       [5, 6, 7],
       [8, 9, 10],
     ])
+    await deliverScheduledReport(await readSchedule(owners), null, Date.parse('2023-05-18T18:00Z'))
+    expect((await readLog(owners)).metrics_snapshot, 'beside the payers, all').toMatchObject({ shifts: 7 })
     const overview = await addSchedule({ report_type: 'payroll_report' })
     await deliverScheduledReport(await readSchedule(overview), null, Date.parse('2023-05-24T18:00Z'))
     expect(

@@ -398,7 +398,9 @@ export function createReportSource(
       if (wasToldBy(schedule, row)) return wasDue(row) ? 'told' : 'new'
       const siteId = findSite(row)
       const tellers = others.filter((other) => wasToldBy(other, row))
-      if (tellers.some((other) => !hasSite(other, siteId))) return 'no concern'
+      // Only of the payer before this one. Whoever had the site besides goes on as usual.
+      const isTakenOver = !told || Date.parse(findTold(siteId)?.at ?? '') !== Date.parse(told.at)
+      if (isTakenOver && tellers.some((other) => !hasSite(other, siteId))) return 'no concern'
       if (Date.parse(row.created_at) >= Date.parse(missedSince)) {
         const former = listFormer(siteId)
         // Between the last mail of the payroll that had the site and the first of this one, which took it over.
