@@ -4,8 +4,8 @@ import { MINUTE_MS } from '../../config/constants'
 import { ToastProvider } from '../../providers/ToastProvider'
 import { createAdminAlert, raiseAlertSurely } from '../../services/adminAlertService'
 import { playCheckpointWarningCue } from '../../services/haptics'
-import { interceptRequests, signIn } from '../../testing/backend'
-import { findPerson } from '../../testing/rows'
+import { backend, interceptRequests, signIn } from '../../testing/backend'
+import { addShift, findPerson } from '../../testing/rows'
 import type { LogEntry } from '../../types/log'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
@@ -110,14 +110,14 @@ it('warns silently whoever has just called for help, and may be hiding', () => {
   expect(warn(70)).toEqual([expect.stringContaining('Gate'), 1])
 })
 
-it('reminds of a checkpoint on a device that only looks on, but accuses nobody', async () => {
+it('accuses nobody on a device that only looks on, nor of a watch that ended meanwhile', async () => {
   vi.useRealTimers()
   vi.mocked(raiseAlertSurely).mockClear()
   const site = { id: 's1', name: 'Mill', checkpoints: [{ id: 'gate', name: 'Gate' }] } as Site
   const patrol = {
     user,
     site,
-    shiftId: 'shift',
+    shiftId: await addShift(user, Date.now() - 600 * MINUTE_MS),
     shiftStartTime: Date.now() - 600 * MINUTE_MS,
     logs: [],
     addLog: vi.fn(),
@@ -132,6 +132,12 @@ it('reminds of a checkpoint on a device that only looks on, but accuses nobody',
   expect(raiseAlertSurely).not.toHaveBeenCalled()
   open(true)
   await vi.waitFor(() => expect(raiseAlertSurely).toHaveBeenCalled())
+  const isUntrue = vi.mocked(raiseAlertSurely).mock.lastCall?.[1]
+  expect(await isUntrue?.()).toBe(false)
+  await backend.sql("update shifts set status = 'COMPLETED', end_time = now() - interval '1 hour' where id = $1", [
+    patrol.shiftId,
+  ])
+  expect(await isUntrue?.()).toBe(true)
 })
 
 it('tells the administrators once of an officer who is not heard of three times in a row, by the phone on patrol', async () => {

@@ -6,6 +6,7 @@ import { raiseAlertSurely } from '../../services/adminAlertService'
 import { playBreachCue, playCheckpointWarningCue } from '../../services/haptics'
 import { PUSH_CHANNELS, sendPatrolLocalNotification } from '../../services/localNotificationService'
 import { hasScanBetween } from '../../services/logService'
+import { fetchShiftEnd } from '../../services/shiftService'
 import { readAlertLevels, saveAlertLevels } from '../../services/sites/checkpointAlertLevels'
 import { AdminAlertType } from '../../types/alert'
 import { IncidentSeverity, LogAudience, type LogEntry, LogEntryType } from '../../types/log'
@@ -142,9 +143,14 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
       organizationId,
       metadata: { siteId: site.id, siteName: site.name, ...describe(checkpoint, escalation) },
     }
-    // The officer may have gone on with another phone while this one had no network. A scan after this moment is a late one.
+    // The officer may have gone on with another phone while this one had no network, or have ended the watch there. A scan
+    // after this moment is a late one.
     const [since, until] = [checkpoint.lastScanned ?? shiftStartTime, readTime()]
-    await raiseAlertSurely(alert, () => hasScanBetween(patrol.shiftId, checkpoint.id, since, until))
+    const hasEnded = async () => ((await fetchShiftEnd(patrol.shiftId, officerId))?.time ?? until) < until
+    await raiseAlertSurely(
+      alert,
+      async () => (await hasEnded()) || hasScanBetween(patrol.shiftId, checkpoint.id, since, until),
+    )
   }
 
   function describe({ id: checkpointId, name: checkpointName }: Checkpoint, escalation: CheckpointEscalation) {
