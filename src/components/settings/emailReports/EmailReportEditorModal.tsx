@@ -25,7 +25,9 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
   const { existingReport, sites, onClose } = inputs
   const editor = useReportEditor(inputs)
   const { form, change } = editor
-  const zones = REPORT_TIMEZONES.includes(form.timezone) ? REPORT_TIMEZONES : [form.timezone, ...REPORT_TIMEZONES]
+  // Hawaii and Guam are not in the list.
+  const ownZones = [form.timezone, ...sites.flatMap(({ timezone }) => timezone ?? [])]
+  const zones = [...new Set([...ownZones.filter((zone) => !REPORT_TIMEZONES.includes(zone)), ...REPORT_TIMEZONES])]
 
   return (
     <Dialog
