@@ -389,18 +389,18 @@ export function createReportSource(
     const isEarly = ({ first_date }: WorkedRow) => first_date < (told ? firstDay : days[0])
     const isDoubtful = (row: WorkedRow) => !wasToldBy(schedule, row) && (isEarly(row) || wasDue(row))
     const firstDays = rows.some(isDoubtful) ? await readFirstDays() : new Map<string | null, Map<string, string>>()
+    const hasLost = (id: string, siteId: string | null) =>
+      !others.some((other) => keyOf(other) === id && hasSite(other, siteId))
     /** The payrolls that had the site before, with the first day that each has told of it. Some have ended. */
     const listFormer = (siteId: string | null) =>
-      [...(firstDays.get(siteId) ?? [])].filter(
-        ([id]) => id !== keyOf(schedule) && !others.some((other) => keyOf(other) === id && hasSite(other, siteId)),
-      )
+      [...(firstDays.get(siteId) ?? [])].filter(([id]) => id !== keyOf(schedule) && hasLost(id, siteId))
     return (row) => {
       if (wasToldBy(schedule, row)) return wasDue(row) ? 'told' : 'new'
       const siteId = findSite(row)
       const tellers = others.filter((other) => wasToldBy(other, row))
       // Only of the payer before this one. Whoever had the site besides goes on as usual.
       const isTakenOver = !told || Date.parse(findTold(siteId)?.at ?? '') !== Date.parse(told.at)
-      if (isTakenOver && tellers.some((other) => !hasSite(other, siteId))) return 'no concern'
+      if (isTakenOver && tellers.some((other) => hasLost(keyOf(other), siteId))) return 'no concern'
       if (Date.parse(row.created_at) >= Date.parse(missedSince)) {
         const former = listFormer(siteId)
         // Between the last mail of the payroll that had the site and the first of this one, which took it over.
