@@ -81,7 +81,7 @@ export async function deliverScheduledReport(
     for (const own of readers) {
       const isPayroll = schedule.report_type === 'payroll_report'
       const origin = isByTimer
-        ? [!told && FIRST]
+        ? [!told && !schedule.last_of && FIRST]
         : [ON_REQUEST, isPayroll && (stored.told_at ? ON_REQUEST_PAYROLL : ON_REQUEST_FIRST_PAYROLL)]
       const summary = [own.content.summary, ...origin].filter(Boolean)
       const mail = await buildReportMail(schedule, period, { ...own.content, summary: summary.join(' ') })
