@@ -172,17 +172,20 @@ as $$
   )
 $$;
 
--- Whoever looks for an officer goes to the site, unless the phone was a kilometre away from it.
+-- Whoever looks for an officer goes to the site, unless the phone was a kilometre away from it. What it recorded last, perhaps
+-- a call for help, may tell more than its last status.
 create function app.describe_place(guard public.guards, shift public.shifts) returns text
-language sql immutable set search_path = ''
+language sql stable set search_path = ''
 as $$
-  select format(
-    'phone %skm away, at %s, %s', round(distance::numeric / 1000, 1),
-    round(guard.current_location_lat::numeric, 5), round(guard.current_location_lng::numeric, 5)
-  )
-  from (select 111320 * sqrt(
-    (guard.current_location_lat - shift.site_location_lat) ^ 2
-    + ((guard.current_location_lng - shift.site_location_lng) * cos(radians(shift.site_location_lat))) ^ 2
+  select format('phone %skm away, at %s, %s', round(distance::numeric / 1000, 1), round(lat::numeric, 5), round(lng::numeric, 5))
+  from (
+    select guard.current_location_lat, guard.current_location_lng, guard.current_location_timestamp
+    union all
+    select e.location_lat, e.location_lng, e.location_timestamp from public.log_entries e where e.shift_id = shift.id
+    order by 3 desc nulls last limit 1
+  ) newest (lat, lng)
+  cross join lateral (select 111320 * sqrt(
+    (lat - shift.site_location_lat) ^ 2 + ((lng - shift.site_location_lng) * cos(radians(shift.site_location_lat))) ^ 2
   )) away (distance)
   where distance > 1000 and shift.site_location_lat <> 0
 $$;
@@ -224,8 +227,7 @@ begin
     g.user_id, g.organization_id, heard_at,
     jsonb_strip_nulls(jsonb_build_object(
       'siteId', s.site_id, 'siteName', s.site_name, 'actionUrl', '/dashboard/personnel/' || g.user_id,
-      'hasCalled', case when called_at is not null then true end,
-      'occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM')
+      'hasCalled', case when called_at is not null then true end
     ))
   from public.guards g
   join public.profiles p on p.id = g.user_id
@@ -247,7 +249,6 @@ begin
       )
   ) last_call (called_at)
   cross join lateral greatest(app.last_heard(g), called_at) heard_at
-  cross join lateral app.shift_clock(s.id, heard_at) heard (clock)
   -- Whoever was found safe with an empty phone, and has not called since, is looked after anew some hours later.
   left join lateral (
     select a.answered_at, a.answered_by_name from public.admin_alerts a
@@ -294,10 +295,7 @@ begin
       else ': phone heard again.'
     end),
     a.officer_id, a.organization_id, heard_at,
-    a.metadata || jsonb_strip_nulls(jsonb_build_object(
-      'siteId', s.site_id, 'siteName', s.site_name,
-      'occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM')
-    )),
+    a.metadata || jsonb_strip_nulls(jsonb_build_object('siteId', s.site_id, 'siteName', s.site_name)),
     a.read, a.answered_at, a.answered_by, a.answered_by_name
   from public.admin_alerts a
   join public.guards g on g.user_id = a.officer_id and (g.updated_at > a."timestamp" or a.answered_at is not null)
@@ -305,9 +303,6 @@ begin
   -- Perhaps the next watch, at another site, but not for another agency.
   left join public.shifts s on s.id = g.shift_id and s.organization_id = a.organization_id and a.answered_at is null
   cross join lateral coalesce(a.answered_at, g.updated_at) heard_at
-  cross join lateral app.shift_clock((
-    select s.id from public.shifts s where s.user_id = g.user_id order by s.start_time desc limit 1
-  ), heard_at) heard (clock)
   where a.type = 'GUARD_UNRESPONSIVE' and a."timestamp" > now() - interval '7 days'
     -- A phone beside somebody who has called for help and lies there is heard, too, as soon as the line holds for a moment.
     and (not a.metadata ? 'hasCalled' or app.is_well(a.officer_id, a.occurred_at))

@@ -72,22 +72,19 @@ const hear = (silentMinutes: number) =>
 
 test('a silent phone alerts the agency once, tells when it is back, and alerts again when it falls silent anew', async () => {
   await startPatrol(40)
-  const clock = new Intl.DateTimeFormat('en-US', { timeZone: 'Asia/Tokyo', timeStyle: 'short' })
-  const heard = await readRow<{ at: string }>('select updated_at as at from guards where user_id = $1', [officer.id])
-  const since = clock.format(Date.parse(heard.at)).replace(/\s/, ' ')
   // All in one run: nobody waits for the mail until the next.
   const { body } = await postFunction('run-jobs', {}, backend.serviceKey)
   expect(body).toMatchObject({ sent_alert_messages: 1 })
   const alert = await readRow(
-    `select a.type, a.details, a.metadata ->> 'occurredAt' as time, o.payload ->> 'subject' as subject
-     from admin_alerts a join outbox o on o.alert_id = a.id where officer_id = $1`,
+    `select a.type, a.details, a.occurred_at = g.updated_at as "isSinceThen", o.payload ->> 'subject' as subject
+     from admin_alerts a join outbox o on o.alert_id = a.id join guards g on g.user_id = officer_id where officer_id = $1`,
     [officer.id],
   )
   expect(alert).toMatchObject({
     type: 'GUARD_UNRESPONSIVE',
     details: 'Ann Reed at Mill: phone silent. Please check on the officer.',
     subject: '[ALERT] Ann Reed at Mill: GUARD_UNRESPONSIVE',
-    time: expect.stringContaining(`, ${since}`),
+    isSinceThen: true,
   })
   expect(await findNews()).toEqual([])
   await hear(0)
@@ -105,9 +102,15 @@ test('a phone that dies with a call for help is missed after a quarter of an hou
   )
   await backend.sql('update shifts set site_location_lat = 37.8, site_location_lng = -122.3 where id = $1', [shift])
   await backend.sql(
-    `update guards set battery_level = 2, updated_at = updated_at, current_location_lat = 37.8, current_location_lng = -122.28
-     where user_id = $1`,
-    [officer.id],
+    `update guards set battery_level = 2, updated_at = updated_at, current_location_lat = 37.8, current_location_lng = -122.3,
+       current_location_timestamp = $2 where user_id = $1`,
+    [officer.id, minutesAgo(22)],
+  )
+  // That of the call.
+  await backend.sql(
+    `insert into log_entries (user_id, shift_id, type, content, audience, location_lat, location_lng, location_timestamp, "timestamp")
+     values ($1, $2, 'INCIDENT', 'Help', 'both', 37.8, -122.28, $3, $3)`,
+    [officer.id, shift, minutesAgo(21)],
   )
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
   const told =
@@ -338,11 +341,8 @@ test.each<[string, string, SignOfLife, string?]>([
   // The phone is charged again.
   await giveSign(shift)
   expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
-  const told = await readRow("select details, metadata from admin_alerts where type = 'GUARD_HEARD_AGAIN'")
-  expect(told).toMatchObject({
+  expect(await readRow("select details from admin_alerts where type = 'GUARD_HEARD_AGAIN'")).toEqual({
     details: 'Ann Reed at Mill: heard again. The watch has ended.',
-    // By the site's clock, as the silence.
-    metadata: { occurredAt: expect.stringMatching(/^\w{3} \d+, \d{4}, \d+:\d\d [AP]M$/) },
   })
 })
 
