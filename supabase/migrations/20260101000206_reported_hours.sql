@@ -49,6 +49,22 @@ $$;
 create trigger correct_boundaries after update on public.shift_reports
   for each row when (new.corrected_at is distinct from old.corrected_at) execute function app.correct_boundaries();
 
+-- Once for each shift: whoever pays has to look at hours that ended later than anybody knew.
+create function app.tell_later_end(report public.shift_reports, ended timestamptz, news text) returns void
+language sql security definer set search_path = ''
+as $$
+  insert into public.admin_alerts (id, type, details, officer_id, organization_id, occurred_at, metadata)
+  select
+    md5(concat('SHIFT_EXTENDED', report.shift_id))::uuid, 'SHIFT_EXTENDED',
+    concat(coalesce(report.guard_name, 'An officer'), ' at ' || report.site_name, ': the phone says only now that ', news),
+    report.guard_id, report.organization_id, ended,
+    jsonb_strip_nulls(jsonb_build_object(
+      'siteName', report.site_name, 'actionUrl', '/dashboard/personnel/' || report.guard_id
+    ))
+  where ended > report.shift_end_time + interval '5 minutes'
+  on conflict (id) do nothing
+$$;
+
 -- So does an end that the phone hands in after the correction. Whoever corrected the hours did not know of a later one.
 create function app.correct_late_end() returns trigger
 language plpgsql security definer set search_path = ''
@@ -58,19 +74,9 @@ declare
 begin
   select * into report from public.shift_reports r where r.shift_id = new.shift_id and r.is_corrected;
   if found then
-    insert into public.admin_alerts (id, type, details, officer_id, organization_id, occurred_at, metadata)
-    select
-      md5(concat('SHIFT_EXTENDED', new.shift_id))::uuid, 'SHIFT_EXTENDED',
-      concat(
-        coalesce(report.guard_name, 'An officer'), ' at ' || report.site_name,
-        ': the phone says only now that the watch ended later than your corrected hours. Please check them.'
-      ),
-      new.user_id, report.organization_id, new."timestamp",
-      jsonb_strip_nulls(jsonb_build_object(
-        'siteName', report.site_name, 'actionUrl', '/dashboard/personnel/' || new.user_id
-      ))
-    where new."timestamp" > report.shift_end_time + interval '5 minutes'
-    on conflict (id) do nothing;
+    perform app.tell_later_end(
+      report, new."timestamp", 'the watch ended later than your corrected hours. Please check them.'
+    );
     new."timestamp" := report.shift_end_time;
     new.metadata := app.tell_end(new.metadata, report);
   end if;
@@ -234,6 +240,13 @@ begin
     update public.shift_reports r set shift_end_time = shift.end_time where r.shift_id = shift.id;
     update public.shift_events e set "timestamp" = shift.end_time
     where e.shift_id = shift.id and e.event_type = 'SHIFT_END';
+  else
+    -- On another phone, the officer could only guess.
+    perform app.tell_later_end(
+      r, new."timestamp", 'the watch went on after the end that its officer stated. Please check the hours.'
+    )
+    from public.shift_reports r join public.time_logs t on t.shift_id = r.shift_id
+    where r.shift_id = new.shift_id and t.status <> 'ADJUSTED' and t.metadata @> '{"endStated": true}';
   end if;
   return null;
 end

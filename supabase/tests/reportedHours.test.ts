@@ -122,6 +122,18 @@ test('hours whose end was stated, or far from the site, stay marked, whatever th
   expect(await backend.sql('select metadata from time_logs where shift_id = $1', [shift_id])).toEqual([
     { metadata: { endStated: true, endDistance: 4500 } },
   ])
+  // The phone that had died is charged again.
+  const later = { user_id: officer, shift_id, type: 'OBSERVATION', content: 'Gate shut', audience: 'both' }
+  for (const minutes of [8, 2, 1]) {
+    const timestamp = new Date(Date.now() - minutes * 60_000)
+    await phone
+      .from('log_entries')
+      .insert({ ...later, timestamp })
+      .throwOnError()
+  }
+  expect(await backend.sql("select details from admin_alerts where type = 'SHIFT_EXTENDED'")).toEqual([
+    { details: expect.stringContaining('went on after the end that its officer stated') },
+  ])
 })
 
 test('the report of a shift that nobody recorded is taken, though its site has been deleted', async () => {
