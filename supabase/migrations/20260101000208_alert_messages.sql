@@ -44,7 +44,10 @@ create function app.address_alert() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
-  switches constant text[] := app.push_switches(new.type, new.metadata ->> 'severity');
+  -- The search for somebody who has called for help belongs to the call.
+  switches constant text[] := app.push_switches(
+    case when new.metadata ? 'hasCalled' then 'EMERGENCY' else new.type end, new.metadata ->> 'severity'
+  );
   settings constant jsonb := (
     select o.push_notification_settings from public.organizations o where o.id = new.organization_id
   );

@@ -96,6 +96,8 @@ test.each([
   ['a start elsewhere', 'LOCATION_MISMATCH', {}, { notifyOnEmergency: false }, 3, 0],
   ['an end elsewhere', 'SHIFT_ENDED_OFF_SITE', {}, null, 3, 2],
   ['a longer shift', 'SHIFT_EXTENDED', {}, null, 0, 2],
+  ['a silent phone, switched off', 'GUARD_UNRESPONSIVE', {}, { notifyOnGuardUnresponsive: false }, 0, 2],
+  ['since a call', 'GUARD_UNRESPONSIVE', { hasCalled: true }, { notifyOnGuardUnresponsive: false }, 3, 2],
 ])('the kind and the switches decide: %s', async (_, type, metadata, settings, phones, mails) => {
   await backend.sql('update organizations set push_notification_settings = $1 where id = $2', [settings, agency])
   const targets = await raise(type, officer, metadata)
