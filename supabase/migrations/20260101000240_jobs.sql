@@ -147,7 +147,8 @@ create table app.job_runs (ran_at timestamptz not null default now(), unbroken_s
 insert into app.job_runs default values;
 
 -- Whether somebody who has called for help, or is looked for since, is well: has recorded something later, has ended the watch or
--- begun the next, or was found by a colleague. Such a word counts for no call that arrived after it, when others were `told`.
+-- begun the next, or was found by a colleague. Such a word counts for no call that arrived after it, when others were `told`,
+-- or so shortly before that nobody can have read it.
 -- What is done in the first minutes after a call belongs to it, perhaps "I am bleeding"; an incident at any time, perhaps "They
 -- are looking for me".
 create function app.is_well(officer uuid, since timestamptz, told timestamptz default null) returns boolean
@@ -168,7 +169,7 @@ as $$
   ) or exists (
     select from public.admin_alerts search
     where search.officer_id = officer and search.type = 'GUARD_UNRESPONSIVE'
-      and search.answered_at > coalesce(told, since)
+      and search.answered_at > coalesce(told + interval '10 seconds', since)
   )
 $$;
 
@@ -315,7 +316,7 @@ begin
     -- Nobody is told that an officer is safe who has called for help since.
     and not exists (
       select from public.admin_alerts call
-      where call.officer_id = a.officer_id and call.type = 'EMERGENCY' and call."timestamp" > a.answered_at
+      where call.officer_id = a.officer_id and call.type = 'EMERGENCY' and call."timestamp" > a.answered_at - interval '10 seconds'
     )
   on conflict (id) do nothing;
 end
