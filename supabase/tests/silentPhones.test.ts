@@ -203,7 +203,12 @@ test('whoever was said to be safe before the call for help arrived is looked for
   await findNews()
   const { id } = await readRow<{ id: string }>('select id from admin_alerts where officer_id = $1', [officer.id])
   await office.client.rpc('answer_alert', { p_alert_id: id }).throwOnError()
-  await backend.sql('update admin_alerts set "timestamp" = $2, answered_at = $2 where id = $1', [id, minutesAgo(20)])
+  // In the moment in which the call comes.
+  await backend.sql('update admin_alerts set "timestamp" = $2, answered_at = $3 where id = $1', [
+    id,
+    minutesAgo(20),
+    minutesAgo(17.9),
+  ])
   await backend.sql(
     `insert into admin_alerts (organization_id, officer_id, type, details, occurred_at, "timestamp")
      values ($1, $2, 'EMERGENCY', 'Fell down the stairs', $3, $4)`,
