@@ -125,12 +125,18 @@ export async function deleteScheduledReport(id: string): Promise<void> {
   await logFailure(logger, 'Error deleting scheduled report:', expectChange(deletion))
 }
 
-/** The names of the reports that stop when a person is removed, and of those that go on without this reader. */
-export async function fetchReportsOfLeaver(userId: string): Promise<{ stopped: string[]; left: string[] }> {
-  const reports = requireBackendClient().rpc('list_reports_of_leaver', { p_user_id: userId })
-  const rows = await readAnswer<{ name: string; is_stopped: boolean }[]>(reports)
-  const listNames = (isStopped: boolean) => rows.filter((row) => row.is_stopped === isStopped).map(({ name }) => name)
-  return { stopped: listNames(true), left: listNames(false) }
+export interface ReportOfLeaver {
+  name: string
+  /** With its reader, or with whoever decided where hours go. */
+  is_stopped: boolean
+  is_reader: boolean
+  /** Addresses that the leaver has chosen, of neither a colleague nor a client. */
+  strangers: string[]
+}
+
+/** The reports that the removal of a person concerns. */
+export function fetchReportsOfLeaver(userId: string): Promise<ReportOfLeaver[]> {
+  return readAnswer(requireBackendClient().rpc('list_reports_of_leaver', { p_user_id: userId }))
 }
 
 export function toggleScheduledReportActive(id: string, isActive: boolean): Promise<ScheduledReport> {

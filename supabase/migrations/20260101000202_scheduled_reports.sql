@@ -305,17 +305,25 @@ as $$
 $$;
 
 -- What the removal of a person does to the reports that are sent: payrolls stop with whoever decided where they go, or is the
--- only one to get them; others go on without this reader.
-create function public.list_reports_of_leaver(p_user_id uuid) returns table (name text, is_stopped boolean)
+-- only one to get them; others go on without this reader. `strangers` are addresses that this person has chosen, perhaps an own
+-- one, and that belong neither to a colleague nor to a client.
+create function public.list_reports_of_leaver(p_user_id uuid)
+returns table (name text, is_stopped boolean, is_reader boolean, strangers text[])
 language sql stable security definer set search_path = ''
 as $$
-  select r.name, r.report_type = 'payroll_report' and (r.recipients_set_by is not distinct from p.id or readers <@ leaving)
+  select r.name, r.report_type = 'payroll_report' and (is_chooser or readers <@ leaving), readers && leaving, unknown
   from public.profiles p
   join public.scheduled_reports r on r.organization_id = p.organization_id and r.is_active and r.last_of is null
   cross join app.leaving_addresses(p) leaving
   cross join lateral (select array_agg(lower(trim(address))) from unnest(r.recipients) address) recipients (readers)
+  cross join lateral (select r.recipients_set_by is not distinct from p.id) choice (is_chooser)
+  cross join lateral (select array(
+    select unnest(readers) where is_chooser and r.report_type <> 'payroll_report'
+    except select public.list_member_addresses(p.organization_id)
+    except select unnest(app.split_addresses(c.contact_email)) from public.clients c where c.organization_id = p.organization_id
+  )) others (unknown)
   where p.id = p_user_id and p.organization_id = (select app.admin_org())
-    and (readers && leaving or r.report_type = 'payroll_report' and r.recipients_set_by = p.id)
+    and (readers && leaving or unknown <> '{}' or r.report_type = 'payroll_report' and is_chooser)
   order by r.name
 $$;
 revoke execute on function public.list_reports_of_leaver from public, anon;

@@ -42,6 +42,10 @@ test('scheduled_reports, report_share_links: whoever is removed gets no more rep
   await diverted.eq('name', 'Left').throwOnError()
   await add(leaver.client, 'shift_summary', ['client@mill.test', leaver.email.toUpperCase()])
   await add(admin, 'incident_report', [leaver.email])
+  await add(leaver.client, 'compliance_report', ['home@mail.test'])
+  const { data: reports } = await admin.rpc('list_reports_of_leaver', { p_user_id: leaver.id })
+  expect(reports.flatMap(({ strangers }: { strangers: string[] }) => strangers)).toContain('home@mail.test')
+  await backend.sql("delete from scheduled_reports where 'home@mail.test' = any (recipients)")
   const { id: reportId } = await readRow('select id from shift_reports where organization_id = $1 limit 1', [agency])
   const share = async (by: SupabaseClient) => (await postFunction('create-report-share-link', { reportId }, by)).body
   const open = async ({ token }: Record<string, unknown>) =>
@@ -101,9 +105,9 @@ test.each<[string, (leaver: Person) => PromiseLike<unknown>]>([
     ]
     await admin.from('scheduled_reports').insert(reports).throwOnError()
     expect((await admin.rpc('list_reports_of_leaver', { p_user_id: clerk.id })).data).toEqual([
-      { name: books, is_stopped: false },
-      { name: nights, is_stopped: false },
-      { name: wages, is_stopped: true },
+      { name: books, is_stopped: false, is_reader: true, strangers: [] },
+      { name: nights, is_stopped: false, is_reader: true, strangers: [] },
+      { name: wages, is_stopped: true, is_reader: true, strangers: [] },
     ])
     await leave(clerk)
     const left = 'select recipients, is_active from scheduled_reports where name = any ($1) order by name'

@@ -626,6 +626,8 @@ describe('The delivery', () => {
       return (await readLog(id)).metrics_snapshot
     }
     expect([await tell(payroll, '09'), await tell(other, '09')]).toMatchObject([{ shifts: 1 }, { shifts: 1 }])
+    const overview = await addSchedule({ report_type: 'payroll_report' })
+    expect(await tell(overview, '10'), 'beside them').toMatchObject({ shifts: 3 })
     await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [
       payroll,
       [first?.id, second?.id, third?.id],

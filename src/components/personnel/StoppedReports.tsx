@@ -1,14 +1,16 @@
 import { useLoad } from '../../controllers/useLoad'
-import { fetchReportsOfLeaver } from '../../services/scheduledReportService'
+import { fetchReportsOfLeaver, type ReportOfLeaver } from '../../services/scheduledReportService'
 import type { User } from '../../types/user'
 import { Notice } from '../ui/Notice'
 
-const quote = (names: string[]) => names.map((name) => `“${name}”`).join(', ')
+const quote = (reports: ReportOfLeaver[]) => reports.map(({ name }) => `“${name}”`).join(', ')
 
-/** Names the e-mail reports that the removal of a person stops, and those that go on without them. */
+/** Names the e-mail reports that the removal of a person stops, those that go on without them, and where else they send any. */
 export function StoppedReports({ user: { id, name } }: { user: User }) {
-  const { data } = useLoad(() => fetchReportsOfLeaver(id), [id])
-  const { stopped = [], left = [] } = data ?? {}
+  const { data: reports = [] } = useLoad(() => fetchReportsOfLeaver(id), [id])
+  const stopped = reports.filter((report) => report.is_stopped)
+  const left = reports.filter((report) => !report.is_stopped && report.is_reader)
+  const elsewhere = reports.filter(({ strangers }) => strangers.length > 0)
   return (
     <>
       {stopped.length > 0 && (
@@ -19,6 +21,12 @@ export function StoppedReports({ user: { id, name } }: { user: User }) {
       {left.length > 0 && (
         <Notice title={`${name} gets no more email reports`} className="mt-4">
           {quote(left)}. If they come back, add them again under Settings, Email Reports.
+        </Notice>
+      )}
+      {elsewhere.length > 0 && (
+        <Notice tone="warning" title="Reports go on to addresses of neither a colleague nor a client" className="mt-4">
+          {quote(elsewhere)}, to {[...new Set(elsewhere.flatMap(({ strangers }) => strangers))].join(', ')}. {name}{' '}
+          chose them. If nobody should read there any more, take them out under Settings, Email Reports.
         </Notice>
       )}
     </>

@@ -394,10 +394,13 @@ export function createReportSource(
     /** The payrolls that had the site before, with the first day that each has told of it. Some have ended. */
     const listFormer = (siteId: string | null) =>
       [...(firstDays.get(siteId) ?? [])].filter(([id]) => id !== keyOf(schedule) && hasLost(id, siteId))
+    // What the owner reads of all sites concerns none of those who pay for some.
+    const overviews = siteIds?.length ? others.filter((other) => !other.site_ids?.length).map(keyOf) : []
     return (row) => {
       if (wasToldBy(schedule, row)) return wasDue(row) ? 'told' : 'new'
+      const wasTold = row.told_by.some((id) => !overviews.includes(id))
       const siteId = findSite(row)
-      const tellers = others.filter((other) => wasToldBy(other, row))
+      const tellers = others.filter((other) => !overviews.includes(keyOf(other)) && wasToldBy(other, row))
       // Only of the payer before this one. Whoever had the site besides goes on as usual.
       const isTakenOver = !told || Date.parse(findTold(siteId)?.at ?? '') !== Date.parse(told.at)
       if (isTakenOver && tellers.some((other) => hasLost(keyOf(other), siteId))) return 'no concern'
@@ -409,11 +412,11 @@ export function createReportSource(
           !former.some(([id]) => row.told_by.includes(id)) &&
           !others.some((other) => other.site_ids?.length && hasSite(other, siteId))
         // Or the site or the officer has joined this payroll since, and was in none.
-        if (isGivenUp || (row.told_by.length === 0 && !isEarly(row))) return 'new'
+        if (isGivenUp || (!wasTold && !isEarly(row))) return 'new'
       }
       if (!wasDue(row)) return isEarly(row) ? 'no concern' : 'new'
       // Of a payroll that has ended, this one goes on with what was told.
-      return tellers.length > 0 || row.told_by.length === 0 || isEarly(row) ? 'no concern' : 'told'
+      return tellers.length > 0 || !wasTold || isEarly(row) ? 'no concern' : 'told'
     }
   }
 
