@@ -402,7 +402,9 @@ export function createReportSource(
       const siteId = findSite(row)
       const tellers = others.filter((other) => !overviews.includes(keyOf(other)) && wasToldBy(other, row))
       // Only of the payer before this one. Whoever had the site besides goes on as usual.
-      const isTakenOver = !told || Date.parse(findTold(siteId)?.at ?? '') !== Date.parse(told.at)
+      const isTakenOver = told
+        ? Date.parse(findTold(siteId)?.at ?? '') !== Date.parse(told.at)
+        : siteIds?.length || Date.parse(row.created_at) < Date.parse(schedule.created_at)
       if (isTakenOver && tellers.some((other) => hasLost(keyOf(other), siteId))) return 'no concern'
       if (Date.parse(row.created_at) >= Date.parse(missedSince)) {
         const former = listFormer(siteId)
