@@ -764,7 +764,7 @@ describe('The delivery', () => {
     await change('ADJUSTED', 8)
     expect(await tell()).toMatchObject({ hours: -1, pending_hours: 0 })
     expect((await readMails())[0]?.text).toContain(
-      'Approved since the last report: 1.63 hours. These are as earlier reports told them; the 1 hour taken off since are in the sums above.',
+      'Approved since the last report: 1.63 hours. These are as earlier reports told them; the 1 hour taken off since is in the sums above.',
     )
     await change('PENDING', 5)
     expect(await tell(), 'takes back no more than was too much').toMatchObject({ hours: -3, pending_hours: 0 })

@@ -146,7 +146,7 @@ function describeChange(times: WorkedTime[]): string {
   const approved = times.filter(({ approvedHours }) => approvedHours > 0)
   const change = round(approved.reduce((sum, { hours, pendingHours }) => sum + hours - pendingHours, 0))
   if (change === 0) return ''
-  return ` These are as earlier reports told them; the ${writeHours(Math.abs(change))} ${change > 0 ? 'added' : 'taken off'} since are in the sums above.`
+  return ` These are as earlier reports told them; the ${writeHours(Math.abs(change))} ${change > 0 ? 'added' : 'taken off'} since ${Math.abs(change) === 1 ? 'is' : 'are'} in the sums above.`
 }
 
 /** Nobody works less than nothing: what earlier reports told too many of is said by itself. */
