@@ -44,16 +44,33 @@ create trigger fill_organization before insert on public.admin_alerts
   for each row execute function app.fill_organization('officer_id');
 
 -- What waited on a phone alerts the agency of its shift. A phone may not know yet that its officer has changed the agency: a
--- call for help must not be refused for that.
+-- call for help must not be refused for that. Nor may it know that its officer has gone on to another site with another phone:
+-- help goes to where the running watch is.
 create function app.follow_calling_officer() returns trigger
 language plpgsql set search_path = ''
 as $$
 declare
   shift constant text := new.metadata ->> 'shiftId';
+  moment constant timestamptz := coalesce(new.occurred_at, now());
+  running public.shifts;
+  place constant text := ' at ' || (new.metadata ->> 'siteName');
 begin
   new.organization_id := app.agency_of(
-    new.officer_id, case when pg_input_is_valid(shift, 'uuid') then shift::uuid end, coalesce(new.occurred_at, now())
+    new.officer_id, case when pg_input_is_valid(shift, 'uuid') then shift::uuid end, moment
   );
+  if new.metadata ? 'incidentId' then
+    select * into running from public.shifts s
+    where s.user_id = new.officer_id and s.start_time <= moment and coalesce(s.end_time, 'infinity') > moment
+    order by s.start_time desc limit 1;
+    if running.site_id::text <> new.metadata ->> 'siteId' and running.site_name <> '' and position(place in new.details) > 0 then
+      -- The distance was that from the other site.
+      new.details := regexp_replace(
+        overlay(new.details placing ' at ' || running.site_name from position(place in new.details) for length(place)),
+        ' \(phone [0-9.]+km away, at [^)]+\)', ''
+      );
+      new.metadata := new.metadata || jsonb_build_object('siteId', running.site_id, 'siteName', running.site_name);
+    end if;
+  end if;
   return new;
 end
 $$;

@@ -2,7 +2,7 @@
 import { generateKeyPairSync } from 'node:crypto'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { backend, interceptRequests } from '../../src/testing/backend'
-import { addShift, readRow } from '../../src/testing/rows'
+import { addShift, addSite, readRow } from '../../src/testing/rows'
 import { addPerson, type Person } from './attempts'
 
 let agency: string
@@ -75,6 +75,28 @@ test('a call for help that nobody answers goes out again every ten minutes', asy
   await backend.sql('update admin_alerts set answered_at = now() where officer_id = $1', [caller.id])
   expect(await count(34)).toBe(3)
   expect(await backend.sql("select from claim_alert_messages(100) where payload ? 'unansweredMinutes'")).toEqual([])
+})
+
+test('a call for help names the site of the running watch, also from a phone that still shows the last one', async () => {
+  const caller = await addPerson(agency)
+  const [mill, dock] = [await addSite(agency, 'Mill'), await addSite(agency, 'Dock')]
+  const person = { id: caller.id, organizationId: agency }
+  const last = await addShift(person, Date.now() - 7_200_000, mill)
+  await backend.sql("update shifts set status = 'COMPLETED', end_time = now() - interval '1 hour' where id = $1", [
+    last,
+  ])
+  await addShift(person, Date.now() - 3_500_000, dock)
+  const alert = describeAlert('EMERGENCY', caller, { incidentId: 'i', siteId: mill, siteName: 'Mill' })
+  const details = 'Ann at Mill (phone 3.4km away, at 37.85000, -122.26690): Smoke at Millbrook'
+  await caller.client
+    .from('admin_alerts')
+    .insert({ ...alert, details })
+    .throwOnError()
+  const stored = await readRow('select details, metadata from admin_alerts where id = $1', [alert.id])
+  expect(stored).toMatchObject({
+    details: 'Ann at Dock: Smoke at Millbrook',
+    metadata: { siteId: dock, siteName: 'Dock' },
+  })
 })
 
 test('feed and mails tell a missed round once, however many checkpoints it has', async () => {
