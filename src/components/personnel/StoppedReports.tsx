@@ -24,9 +24,10 @@ export function StoppedReports({ user: { id, name } }: { user: User }) {
         </Notice>
       )}
       {elsewhere.length > 0 && (
-        <Notice tone="warning" title="Reports go on to addresses of neither a colleague nor a client" className="mt-4">
+        <Notice tone="warning" title="Reports go on to unknown addresses" className="mt-4">
           {quote(elsewhere)}, to {[...new Set(elsewhere.flatMap(({ strangers }) => strangers))].join(', ')}. {name}{' '}
-          chose them. If nobody should read there any more, take them out under Settings, Email Reports.
+          chose them, and they belong to neither a colleague nor a client. To end that, take them out under Settings,
+          Email Reports.
         </Notice>
       )}
     </>
