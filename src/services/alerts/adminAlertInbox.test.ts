@@ -187,6 +187,7 @@ it.each<[AdminAlert['type'], AdminAlert['type'], number, AdminAlert['status']?]>
   ['EMERGENCY', 'FIRE', 101],
   ['EMERGENCY', 'EMERGENCY', 21],
   ['GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN', 101],
+  ['GUARD_UNRESPONSIVE', 'FIRE', 101],
   // Who has answered it is still to be read.
   ['EMERGENCY', 'MISSED_SCAN', 101, 'acknowledged'],
 ])('keeps a %s behind a flood of %s from somebody else', (type, other, count, status = 'active') => {

@@ -8,7 +8,7 @@ import { onUserChange } from '../backend/perUser'
 
 const logger = createLogger('AlertService')
 
-/** Of routine ones, of those that wait for somebody, and of the others. */
+/** Of routine ones, of silent phones and of incidents that wait for somebody, and of the others. */
 const MAX_STORED_ALERTS = 100
 const KEPT_TYPES: string[] = [AdminAlertType.EMERGENCY, AdminAlertType.GUARD_HEARD_AGAIN]
 const MAX_CALLS_OF_OFFICER = 20
@@ -43,7 +43,8 @@ export function changeStoredAlerts(change: (alerts: AdminAlert[]) => AdminAlert[
   const alerts = change(readStoredAlerts()).filter((alert, _, all) => {
     const isCall = isActiveEmergency(alert)
     const isKept = isGrave(alert) || KEPT_TYPES.includes(alert.type)
-    const kind = isCall ? alert.officer_id : isUnsettled(alert, all) ? 'unsettled' : String(isKept)
+    const isSilence = alert.type === AdminAlertType.GUARD_UNRESPONSIVE
+    const kind = isCall ? alert.officer_id : isUnsettled(alert, all) ? `unsettled ${isSilence}` : String(isKept)
     const count = (counts.get(kind) ?? 0) + 1
     counts.set(kind, count)
     return count <= (isCall ? MAX_CALLS_OF_OFFICER : MAX_STORED_ALERTS)

@@ -79,8 +79,8 @@ it('tells and counts nothing of what the phone tells its officer alone: nobody e
 })
 
 it.each([
-  [[50, 110, 170], true],
-  [[50, 115, 170], false],
+  [[50, 114, 170], true],
+  [[50, 116, 170], false],
   [[70, 130, 170], false],
   [[50, 110], false],
   [[], false],

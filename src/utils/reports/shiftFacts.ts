@@ -132,6 +132,9 @@ export function listForReaders<
     .map((entry) => ({ ...entry, content: tellPlace(entry) }))
 }
 
+/** Whoever walks every hour is some minutes earlier or later. */
+const CADENCE_TOLERANCE_MS = 5 * MINUTE_MS
+
 /** Whether no pause between two visits was longer than the site allows, begin and end of the shift included. */
 function isScannedInTime(
   { id, requiredCadenceMin }: ShiftCheckpoint,
@@ -139,7 +142,7 @@ function isScannedInTime(
   { shiftStartTime, shiftEndTime }: ShiftFactsInput,
 ): boolean {
   const visits = scans.filter(({ key }) => key === id).map(({ timestamp }) => timestamp)
-  const limitMs = (requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN) * MINUTE_MS
+  const limitMs = (requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN) * MINUTE_MS + CADENCE_TOLERANCE_MS
   const times = [shiftStartTime, ...visits, shiftEndTime]
   return visits.length > 0 && times.every((time, i) => time - (times[i - 1] ?? time) <= limitMs)
 }

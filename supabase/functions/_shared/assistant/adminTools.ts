@@ -66,6 +66,8 @@ async function readIncidents({ client, organizationId }: Admin, clock: Assistant
     .eq('organization_id', organizationId)
     .eq('type', 'INCIDENT')
     .gte('timestamp', new Date(clock.now - DAY_MS).toISOString())
+    // By the alphabet, calls for help come first, then what is grave.
+    .order('severity')
     .order('timestamp', { ascending: false })
     .limit(MAX_INCIDENTS)
     .overrideTypes<
