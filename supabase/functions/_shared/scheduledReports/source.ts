@@ -406,6 +406,9 @@ export function createReportSource(
         ? Date.parse(findTold(siteId)?.at ?? '') !== Date.parse(told.at)
         : siteIds?.length || Date.parse(row.created_at) < Date.parse(schedule.created_at)
       if (isTakenOver && tellers.some((other) => hasLost(keyOf(other), siteId))) return 'no concern'
+      // Of a payroll that has ended, this one goes on with what was told.
+      const hasEnded = (id: string) => !others.some((other) => keyOf(other) === id)
+      if (told && isTakenOver && row.told_by.some(hasEnded)) return 'told'
       if (Date.parse(row.created_at) >= Date.parse(missedSince)) {
         const former = listFormer(siteId)
         // Between the last mail of the payroll that had the site and the first of this one, which took it over.
@@ -417,7 +420,6 @@ export function createReportSource(
         if (isGivenUp || (!wasTold && !isEarly(row))) return 'new'
       }
       if (!wasDue(row)) return isEarly(row) ? 'no concern' : 'new'
-      // Of a payroll that has ended, this one goes on with what was told.
       return tellers.length > 0 || !wasTold || isEarly(row) ? 'no concern' : 'told'
     }
   }
