@@ -674,11 +674,13 @@ describe('The delivery', () => {
     const owners = await addSchedule({ report_type: 'payroll_report' })
     await deliverScheduledReport(await readSchedule(owners), null, Date.parse('2023-05-04T18:00Z'))
     let last: string | undefined
+    const payers: string[] = []
     const told: unknown[] = []
     for (const due of ['05', '08', '17']) {
       // The former payer keeps another site.
       await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [last, [elsewhere]])
       last = await addSchedule({ report_type: 'payroll_report', site_ids: [site] })
+      payers.push(last)
       await deliverScheduledReport(await readSchedule(last), null, Date.parse(`2023-05-${due}T18:00Z`))
       told.push([...String((await readMails())[0]?.text).matchAll(/, May (\d+), /g)].map(([, day]) => Number(day)))
     }
@@ -687,6 +689,13 @@ describe('The delivery', () => {
       [5, 6, 7],
       [8, 9, 10],
     ])
+    // The last one is given up, and the site goes back.
+    const [, former = ''] = payers
+    await deliverScheduledReport(await readSchedule(former), null, Date.parse('2023-05-15T18:00Z'))
+    await backend.sql('delete from scheduled_reports where id = $1', [last])
+    await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [former, [site]])
+    await deliverScheduledReport(await readSchedule(former), null, Date.parse('2023-05-22T18:00Z'))
+    expect((await readLog(former)).metrics_snapshot, 'told by the one that has ended').toMatchObject({ shifts: 0 })
     await deliverScheduledReport(await readSchedule(owners), null, Date.parse('2023-05-18T18:00Z'))
     expect((await readLog(owners)).metrics_snapshot, 'beside the payers, all').toMatchObject({ shifts: 7 })
     const overview = await addSchedule({ report_type: 'payroll_report' })
