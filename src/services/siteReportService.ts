@@ -1,4 +1,4 @@
-import { DAY_MS, HOUR_MS } from '../config/constants'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { LogAudience, LogEntryType } from '../types/log'
 import type { ShiftReport } from '../types/shiftReport'
@@ -22,10 +22,12 @@ const SURROUNDINGS_MS = 7 * DAY_MS
 /** The client reads it, too: figures that lack something must not look whole. */
 const ENTRIES_MISSING =
   'What the officers recorded could not be read. Incidents, photos and scans may be missing: create this report again.'
-const NIGHT_BEFORE = 'What happened before the first morning, in the night from the day before, is told under that day.'
+const NIGHT_BEFORE =
+  'Shifts that began on the day before are told under that day, also what happened there after midnight.'
 const NIGHT_AFTER = 'Shifts that began after midnight of the last night are told under the next day.'
 /** So long after midnight it is still the night. */
 const NIGHT_MS = 4 * HOUR_MS
+const RELIEF_MS = 5 * MINUTE_MS
 const EVENT_COLUMNS = 'id, shift_id, user_id, type, content, timestamp, location_lat, location_lng, audience, metadata'
 
 interface FieldEventRow {
@@ -99,8 +101,8 @@ export async function generateSiteReportSummary(
     earlier,
     later: own.filter(isAfter),
   })
-  // Whoever asks for days asks for what has happened on them.
-  const hasNight = earlier.some(({ shiftEndTime = 0 }) => shiftEndTime > startDate.getTime())
+  // Whoever asks for days asks for what has happened on them. At midnight, officers relieve each other within minutes.
+  const hasNight = earlier.some(({ shiftEndTime = 0 }) => shiftEndTime > startDate.getTime() + RELIEF_MS)
   if (hasNight) summary.incompleteShiftWarnings.unshift(NIGHT_BEFORE)
   const hasRelief = own.some(
     ({ shiftStartTime, timezone, ...report }) =>
