@@ -1,7 +1,13 @@
 import { expect, it } from 'vitest'
 import type { Client } from '../types/client'
 import type { ScheduledReport } from '../types/scheduledReport'
-import { findPayrollsWithout, findReportsToNarrow, findReportsWithout, isAboutAllOthers } from './reportOffers'
+import {
+  findPayrollsWithout,
+  findReportsToNarrow,
+  findReportsWithout,
+  findSitesPaidTwice,
+  isAboutAllOthers,
+} from './reportOffers'
 
 const MILL = { id: 'mill', name: 'Mill', clientName: 'Acme' }
 const SITES = [
@@ -101,4 +107,11 @@ it.each<[string, number[], Partial<ScheduledReport>[], typeof SITES?]>([
   const all = reports.map((report) => ({ reportType: 'payroll_report', isActive: true, ...BOOKS, ...report }))
   const found = findPayrollsWithout(NEW_SITE, all as ScheduledReport[], sites)
   expect(found.map((report) => all.indexOf(report as never))).toEqual(expected)
+})
+
+it('finds the sites that two payers of one rhythm have', () => {
+  const payroll = (siteIds: string[] | null, frequency = 'weekly') =>
+    ({ reportType: 'payroll_report', isActive: true, frequency, siteIds }) as ScheduledReport
+  const reports = [payroll(['mill', 'dock']), payroll(['dock']), payroll(['mill', 'pier'], 'monthly'), payroll(null)]
+  expect(findSitesPaidTwice(reports, SITES)).toEqual([{ site: SITES[1], payrolls: reports.slice(0, 2) }])
 })

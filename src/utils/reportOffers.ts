@@ -81,6 +81,17 @@ export function findUnpaidSites<Listed extends Place>(reports: ScheduledReport[]
   return found.filter(({ payrolls }) => payrolls.length > 0)
 }
 
+/** The sites that several payrolls of chosen sites have. A monthly one may sum up the weekly ones. */
+export function findSitesPaidTwice<Listed extends Place>(reports: ScheduledReport[], sites: Listed[]) {
+  const found = sites.map((site) => {
+    const all = reports.filter((report) => isPayroll(report) && report.isActive && report.siteIds?.includes(site.id))
+    const isShared = (report: ScheduledReport) =>
+      all.some((other) => other !== report && other.frequency === report.frequency)
+    return { site, payrolls: all.filter(isShared) }
+  })
+  return found.filter(({ payrolls }) => payrolls.length > 0)
+}
+
 export function listReportNames(reports: ScheduledReport[]): string {
   return reports.map(({ name }) => `“${name}”`).join(', ')
 }

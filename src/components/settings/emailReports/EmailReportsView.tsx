@@ -3,7 +3,7 @@ import { useState } from 'react'
 import type { ScheduledReport } from '../../../types/scheduledReport'
 import type { ListedSite } from '../../../types/site'
 import type { User } from '../../../types/user'
-import { findUnpaidSites, listReportNames } from '../../../utils/reportOffers'
+import { findSitesPaidTwice, findUnpaidSites, listReportNames } from '../../../utils/reportOffers'
 import { nameSitesApart } from '../../../utils/siteNames'
 import { Button } from '../../ui/Button'
 import { ConfirmDialog } from '../../ui/ConfirmDialog'
@@ -25,12 +25,17 @@ interface EmailReportsViewProps {
 
 type OpenDialog = { kind: 'editor'; report?: ScheduledReport } | { kind: 'delete'; report: ScheduledReport }
 
+const listPayrolls = (found: { payrolls: ScheduledReport[] }[]) =>
+  listReportNames([...new Set(found.flatMap(({ payrolls }) => payrolls))])
+
 /** The reports that the agency mails on its own. */
 export function EmailReportsView({ organizationId, sites = [], guards = [], users }: EmailReportsViewProps) {
   const { load, sendingIds, sendNow, save, remove } = useEmailReports(organizationId)
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
   const close = () => setDialog(null)
-  const unpaid = findUnpaidSites(load.data?.reports ?? [], nameSitesApart(sites))
+  const named = nameSitesApart(sites)
+  const unpaid = findUnpaidSites(load.data?.reports ?? [], named)
+  const paidTwice = findSitesPaidTwice(load.data?.reports ?? [], named)
   const openNew = () => setDialog({ kind: 'editor' })
 
   return (
@@ -47,8 +52,14 @@ export function EmailReportsView({ organizationId, sites = [], guards = [], user
       <PendingState load={load} />
       {unpaid.length > 0 && (
         <Notice tone="warning" title="Not in the Payroll Reports">
-          The hours at {unpaid.map(({ site }) => site.name).join(', ')} are missing in{' '}
-          {listReportNames([...new Set(unpaid.flatMap(({ payrolls }) => payrolls))])}. Add each site where it is paid.
+          The hours at {unpaid.map(({ site }) => site.name).join(', ')} are missing in {listPayrolls(unpaid)}. Add each
+          site where it is paid.
+        </Notice>
+      )}
+      {paidTwice.length > 0 && (
+        <Notice tone="warning" title="In Several Payroll Reports">
+          The hours at {paidTwice.map(({ site }) => site.name).join(', ')} are in {listPayrolls(paidTwice)}. If each of
+          these is paid by, take the sites out of all but one.
         </Notice>
       )}
       {load.data?.reports.length === 0 && (
