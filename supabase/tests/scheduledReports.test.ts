@@ -118,7 +118,8 @@ it.each([
   expect((await readLog(id)).metrics_snapshot).toEqual(metrics)
   // What happened, not only how often.
   const [mail] = await readMails()
-  if (type.startsWith('shift') || type.startsWith('incident')) expect(mail?.text).toContain('Action taken: ')
+  if (type.startsWith('shift') || type.startsWith('incident'))
+    expect(mail?.text).toMatch(/Action taken: .*Photos and videos: 1\. Ask for/s)
 })
 
 it('What mail and PDF have no room for comes as a list, but the PDF itself names every officer', async () => {

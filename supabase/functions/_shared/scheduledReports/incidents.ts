@@ -98,6 +98,8 @@ export function listIncidents(incidents: Incident[], timeZones: string[]): FactT
         text: [
           incident.description,
           incident.actionTaken && `Action taken: ${incident.actionTaken}`,
+          incident.mediaCount > 0 &&
+            `Photos and videos: ${incident.mediaCount}. Ask for the report's link to see them.`,
           incident.isLate && LATE,
         ]
           .filter(Boolean)

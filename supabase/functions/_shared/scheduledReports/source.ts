@@ -2,6 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import type { ScheduleColumns } from '../../../../src/types/scheduledReport.ts'
 import { splitIntoBatches } from '../../../../src/utils/batches.ts'
 import { type ClientOfSite, isSameClient } from '../../../../src/utils/clientOfSite.ts'
+import { findEntryMedia } from '../../../../src/utils/entryMedia.ts'
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import { isMistakenShift } from '../../../../src/utils/reports/mistakenShift.ts'
 import { isSameMinute } from '../../../../src/utils/reports/reportDateTime.ts'
@@ -84,6 +85,7 @@ export interface Incident {
   category: string
   description: string
   actionTaken: string
+  mediaCount: number
   isReviewed: boolean
   /** An earlier mail has told its shift without it. */
   isLate?: boolean
@@ -708,6 +710,7 @@ function toIncident(
     category: read('category') || 'OTHER',
     description: read('description') || row.content,
     actionTaken: read('actionTaken'),
+    mediaCount: findEntryMedia({ ...row, type: 'INCIDENT', metadata }).length,
     isReviewed: metadata?.reviewed === true,
   }
 }
