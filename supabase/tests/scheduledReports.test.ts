@@ -710,6 +710,36 @@ describe('The delivery', () => {
     await backend.sql('delete from sites where id = any ($1)', [[site, elsewhere]])
   })
 
+  it('tells nothing twice where a site goes to a payer by the month, who pays in its middle', async () => {
+    const [site, elsewhere] = [await addSite(organizationId, 'Kiln'), await addSite(organizationId, 'Barn')]
+    const guard = await findPerson('officer')
+    const shift = await addShift(guard, Date.parse('2021-02-02T08:00Z'), site)
+    await backend.sql("update shifts set original_site_id = site_id, status = 'COMPLETED' where id = $1", [shift])
+    await backend.sql(
+      `insert into time_logs (user_id, organization_id, date, start_time, end_time, created_at, shift_id)
+       select user_id, organization_id, start_time, start_time, start_time + interval '1 hour', start_time + interval '1 hour', id
+       from shifts where id = $1`,
+      [shift],
+    )
+    const month = { frequency: 'monthly', day_of_month: 15, site_ids: [elsewhere] }
+    const [weekly, monthly] = [
+      await addSchedule({ report_type: 'payroll_report', site_ids: [site] }),
+      await addSchedule({ report_type: 'payroll_report', ...month }),
+    ]
+    const tell = async (id: string, day: string) => {
+      await deliverScheduledReport(await readSchedule(id), null, Date.parse(`2021-${day}T18:00Z`))
+      return (await readLog(id)).metrics_snapshot
+    }
+    await tell(monthly, '01-15')
+    expect(await tell(weekly, '02-08')).toMatchObject({ shifts: 1 })
+    const choose = (id: string, site_ids: string[]) =>
+      backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [id, site_ids])
+    await choose(weekly, [elsewhere])
+    await choose(monthly, [site, elsewhere])
+    expect([await tell(monthly, '02-15'), await tell(monthly, '03-15')]).toMatchObject([{ shifts: 0 }, { shifts: 0 }])
+    await backend.sql('delete from sites where id = any ($1)', [[site, elsewhere]])
+  })
+
   it('makes up for hours that change after the payroll has told them, once', async () => {
     const guard = await findPerson('otherOfficer')
     const DAY_MS = 86_400_000

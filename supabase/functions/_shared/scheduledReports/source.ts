@@ -382,6 +382,17 @@ export function createReportSource(
       ? !isNewAt(findSite(row), row)
       : row.first_date <= told.day && Date.parse(row.created_at) < Date.parse(told.at))
 
+  /** Whether the site was in this payroll when the hours came, so that it tells them beside whoever had the site too. */
+  const hadSite = (row: WorkedRow): boolean => {
+    const siteId = findSite(row)
+    const cameAt = Date.parse(row.created_at)
+    if (!told) return !siteIds?.length && cameAt >= Date.parse(schedule.created_at)
+    if (Date.parse(findTold(siteId)?.at ?? '') !== Date.parse(told.at)) return false
+    // A month's mail may go out in the middle of the next.
+    const isOfLastPeriod = cameAt < Date.parse(told.at)
+    return !isOfLastPeriod || !siteIds?.length || schedule.told_before?.told_sites[siteId ?? ''] !== undefined
+  }
+
   /** What these hours are for this payroll, beside the others of the agency. */
   async function prepareJudgement(rows: WorkedRow[]): Promise<(row: WorkedRow) => 'new' | 'told' | 'no concern'> {
     const payrolls = client.from('scheduled_reports').select('*').eq('organization_id', organizationId)
@@ -403,10 +414,7 @@ export function createReportSource(
       const wasTold = row.told_by.some((id) => !overviews.includes(id))
       const siteId = findSite(row)
       const tellers = others.filter((other) => !overviews.includes(keyOf(other)) && wasToldBy(other, row))
-      // Only of the payer before this one. Whoever had the site besides goes on as usual.
-      const isTakenOver = told
-        ? Date.parse(findTold(siteId)?.at ?? '') !== Date.parse(told.at)
-        : siteIds?.length || Date.parse(row.created_at) < Date.parse(schedule.created_at)
+      const isTakenOver = !hadSite(row)
       if (isTakenOver && tellers.some((other) => hasLost(keyOf(other), siteId))) return 'no concern'
       // Of a payroll that has ended, this one goes on with what was told.
       const hasEnded = (id: string) => !others.some((other) => keyOf(other) === id)
