@@ -1,6 +1,6 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import type { ReportContent, ReportContext } from './content.ts'
-import { describeOpenShifts } from './incidents.ts'
+import { describeOpenShifts, listIncidents } from './incidents.ts'
 import {
   average,
   count,
@@ -13,6 +13,7 @@ import {
   NO_SHIFTS,
   rank,
   round,
+  sortBySite,
   sumHours,
   writeHours,
   writeNumber,
@@ -26,9 +27,7 @@ export async function composePerformance({ source, period }: ReportContext): Pro
     source.readIncidents(),
     source.readOpenShifts(),
   ])
-  // Whoever has read other hours of them wants to know why.
-  const changing = shifts.filter(({ remark }) => remark)
-  const timeZones = listTimeZones([...changing, ...corrections])
+  const timeZones = listTimeZones([...shifts, ...incidents, ...openShifts, ...corrections])
   // An incident may come later than its shift, which an earlier report has told.
   const shiftsOf = groupBy(shifts, ({ officerId }) => officerId)
   const incidentsOf = groupBy(incidents, ({ officerId }) => officerId)
@@ -85,8 +84,10 @@ export async function composePerformance({ source, period }: ReportContext): Pro
         empty: NO_SHIFTS,
         remark: explainScores(shifts),
       },
-      ...(changing.length > 0 ? [listShifts('Corrected or unfinished shifts', changing, timeZones)] : []),
+      ...(incidents.length > 0 ? [listIncidents(incidents, timeZones)] : []),
       ...listCorrections(corrections, timeZones),
+      // Their number tells nothing of nights on which nobody came.
+      listShifts('Shifts', sortBySite(shifts), timeZones, openShifts),
     ],
     timeZones,
     metrics: {
