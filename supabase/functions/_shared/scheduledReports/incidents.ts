@@ -1,3 +1,4 @@
+import { PENDING_FILES } from '../../../../src/utils/reports/incidentMedia.ts'
 import type { FactTable, KeyFigure, Tone } from '../figures.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import type { Incident, OpenShift } from './source.ts'
@@ -98,8 +99,7 @@ export function listIncidents(incidents: Incident[], timeZones: string[]): FactT
         text: [
           incident.description,
           incident.actionTaken && `Action taken: ${incident.actionTaken}`,
-          incident.mediaCount > 0 &&
-            `Photos and videos: ${incident.mediaCount}. Ask for the report's link to see them.`,
+          describeMedia(incident),
           incident.isLate && LATE,
         ]
           .filter(Boolean)
@@ -108,6 +108,11 @@ export function listIncidents(incidents: Incident[], timeZones: string[]): FactT
       })),
     empty: 'None in this report.',
   }
+}
+
+function describeMedia({ mediaCount, isUploadPending }: Incident): string {
+  const told = [mediaCount > 0 && `Photos and videos: ${mediaCount}.`, isUploadPending && PENDING_FILES].filter(Boolean)
+  return told.length > 0 ? `${told.join(' ')} Ask for the report's link to see them.` : ''
 }
 
 /** Where officers change at the hour of the mail, the whole night would be told a day late. */

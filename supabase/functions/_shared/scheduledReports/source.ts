@@ -86,6 +86,7 @@ export interface Incident {
   description: string
   actionTaken: string
   mediaCount: number
+  isUploadPending: boolean
   isReviewed: boolean
   /** An earlier mail has told its shift without it. */
   isLate?: boolean
@@ -719,6 +720,7 @@ function toIncident(
     description: read('description') || row.content,
     actionTaken: read('actionTaken'),
     mediaCount: findEntryMedia({ ...row, type: 'INCIDENT', metadata }).length,
+    isUploadPending: metadata?.isUploadPending === true,
     isReviewed: metadata?.reviewed === true,
   }
 }
