@@ -44,7 +44,9 @@ describe('the administrator’s assistant', () => {
       select id, 'INCIDENT', 'Pipe burst ' || n, 'both' from profiles, generate_series(1, 60) n
       where email = 'officer@demo.test'`)
     const { response } = await ask('Any incidents?')
-    expect(response.match(/Pipe burst/g)).toHaveLength(50)
+    // The grave one before all that came later.
+    expect(response).toMatch(/## Incidents.*\n- \*\*HIGH.*\n- \*\*LOW.*Pipe burst/)
+    expect(response.match(/^- \*\*/gm)).toHaveLength(50)
     expect(response).toMatch(/and \d\d more/)
 
     cutAssistants('orchestrator')
