@@ -164,19 +164,27 @@ create trigger keep_columns before update on public.scheduled_reports
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row when (new.last_of is null) execute function app.limit_schedules();
 -- A building that joins a report brings its last week along, like those of a new report. One that is new itself is told from
--- its first night, also where it was out of the first mail by a slip. A payroll knows which hours nobody has told.
+-- its first night, also where it was out of the first mail by a slip. What the same people have read there in another report of
+-- this kind, they don't read again. A payroll knows which hours nobody has told.
 create function app.note_new_sites() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
   new.told_sites := coalesce((
-    select jsonb_object_agg(s.id, jsonb_build_object('since', night, 'day', night - 1, 'at', begin))
+    select jsonb_object_agg(s.id, coalesce(known, jsonb_build_object('since', night, 'day', night - 1, 'at', begin)))
     from public.sites s
     cross join lateral (select case
       when s.created_at > now() - interval '62 days' then s.created_at
       else new.told_at - interval '7 days'
     end) first (begin)
     cross join lateral (select (begin at time zone new.timezone)::date) at_site (night)
+    left join lateral (
+      select known from public.scheduled_reports other
+      cross join lateral (select coalesce(other.told_sites -> s.id::text, other.told_sites -> '')) told (known)
+      where other.organization_id = new.organization_id and other.id <> new.id and other.report_type = new.report_type
+        and other.recipients @> new.recipients and (known ->> 'at')::timestamptz > begin
+      order by (known ->> 'at')::timestamptz desc limit 1
+    ) other on true
     where s.id = any (new.site_ids)
   ), '{}') || coalesce((
     -- One that was away for a season begins anew.

@@ -411,7 +411,7 @@ describe('The delivery', () => {
       { hours: 0 },
     ])
     const text = (await readMails())[1]?.text
-    expect(text).toContain('This includes 4 hours of earlier days that the last report could not tell yet.')
+    expect(text).toContain('This includes 4 hours of earlier days that the last report did not tell.')
     expect(text).toContain('8:30 AM – 12:30 PM')
     expect(text).not.toContain('Former Officer')
   })
@@ -517,7 +517,12 @@ describe('The delivery', () => {
     const own = await addSchedule(schedule)
     // It was there in another season, too.
     const told_sites = { [site]: { since: '2025-01-01', day: '2025-02-01', at: '2025-02-02T15:00Z' } }
-    const joined = await addSchedule({ ...schedule, site_ids: [HILLCREST], told_sites })
+    const joined = await addSchedule({
+      ...schedule,
+      site_ids: [HILLCREST],
+      recipients: ['owner@mill.test'],
+      told_sites,
+    })
     await tell(joined, 0)
     expect(await tell(own, 0)).toMatchObject({ shifts: 1 })
     const since = new Date(Date.now() - 15 * 86_400_000).toISOString().slice(0, 10)
@@ -533,6 +538,37 @@ describe('The delivery', () => {
     await backend.sql("update shift_reports set given_at = now() + interval '2 days' where site_id = $1", [site])
     await tell(own, 3)
     expect((await readMails())[0]?.text).toContain(mayHaveBeenTold)
+    await backend.sql('delete from sites where id = $1', [site])
+  })
+
+  it('tells nothing of a site again that the same people have read in its own report, but later corrections', async () => {
+    const site = await addSite(organizationId, 'Gate Lodge')
+    const report = { frequency: 'daily', site_ids: [site] }
+    const common = await addSchedule({ ...report, site_ids: [HILLCREST] })
+    const insurers = await addSchedule({ ...report, site_ids: [HILLCREST], recipients: ['insurer@mill.test'] })
+    const own = await addSchedule(report)
+    const tell = async (id: string, day: number) => {
+      await deliverScheduledReport(await readSchedule(id), null, Date.now() + day * 86_400_000)
+      return (await readLog(id)).metrics_snapshot
+    }
+    await Promise.all([tell(common, -1), tell(insurers, -1)])
+    await backend.sql(
+      `insert into shift_reports (guard_id, organization_id, site_id, site_name, status, date, shift_start_time, shift_end_time, created_at)
+       select $1, $2, $3, 'Gate Lodge', 'COMPLETED', start, start, start + interval '1 hour', start + interval '1 hour'
+       from (select now() - interval '1 day') night (start)`,
+      [SAMUEL, organizationId, site],
+    )
+    expect(await tell(own, 0)).toMatchObject({ shifts: 1 })
+    const sites = [HILLCREST, site]
+    await backend.sql('update scheduled_reports set site_ids = $2 where id = any ($1)', [[common, insurers], sites])
+    await backend.sql('delete from scheduled_reports where id = $1', [own])
+    await backend.sql(
+      "update shift_reports set shift_end_time = shift_end_time + interval '1 hour' where site_id = $1",
+      [site],
+    )
+    expect(await tell(common, 1)).toMatchObject({ shifts: 0 })
+    expect((await readMails())[0]?.text).toContain('Corrected since the last report')
+    expect(await tell(insurers, 1)).toMatchObject({ shifts: 1 })
     await backend.sql('delete from sites where id = $1', [site])
   })
 

@@ -149,7 +149,7 @@ export function describeIncidents(incidents: Incident[], openShifts: OpenShift[]
 
 function describeLate(incidents: Incident[]): string {
   const late = incidents.filter(({ isLate }) => isLate).length
-  return late > 0 ? ` This includes ${late} of earlier shifts that the last report could not tell yet.` : ''
+  return late > 0 ? ` This includes ${late} of earlier shifts that the last report did not tell.` : ''
 }
 
 function describeSevere(incidents: Pick<Incident, 'severity'>[]): string {

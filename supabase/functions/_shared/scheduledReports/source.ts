@@ -163,7 +163,8 @@ export function createReportSource(
   }
   const toldIds = siteIds?.length ? siteIds : Object.keys(schedule.told_sites)
   const stops = told ? [told, ...toldIds.flatMap((id) => findTold(id) ?? [])] : []
-  const [firstStop] = stops.toSorted((one, other) => Date.parse(one.at) - Date.parse(other.at))
+  const inOrder = stops.toSorted((one, other) => Date.parse(one.at) - Date.parse(other.at))
+  const [firstStop, lastStop] = [inOrder[0], inOrder.at(-1)]
   let hasLeftOut = false
   const isTold = (officerId: string, siteId: string | null, shift: ShiftClient | null) => {
     if (!isWanted(officerId) || !isWantedSite(siteId)) return false
@@ -233,14 +234,14 @@ export function createReportSource(
 
   /** Shifts of earlier mails whose times or compliance have changed since the last one. */
   async function readCorrections(): Promise<CorrectedShift[]> {
-    if (!told || !firstStop) return []
+    if (!told || !firstStop || !lastStop) return []
     const rows = unwrapWhole(
       await client
         .from('shift_reports')
         .select(`${SHIFT_COLUMNS}, earlier_times, shifts(${CLIENT_COLUMNS}, is_unheard)`)
         .eq('organization_id', organizationId)
-        .lte('first_date', told.day)
-        .lt('created_at', told.at)
+        .lte('first_date', lastStop.day)
+        .lt('created_at', lastStop.at)
         .gte('updated_at', firstStop.at)
         .neq('earlier_times', '[]')
         .order('shift_start_time')

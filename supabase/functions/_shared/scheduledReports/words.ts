@@ -129,7 +129,7 @@ export function describeOtherDays(
   const later = work.filter(({ day }) => day > lastDay)
   return [
     earlier.length > 0 &&
-      ` This includes ${writeHours(sumHours(earlier))} of earlier days that the last report could not tell yet.`,
+      ` This includes ${writeHours(sumHours(earlier))} of earlier days that the last report did not tell.`,
     describeMoved(earlier),
     later.length > 0 && ` ${writeHours(sumHours(later))} began after midnight.`,
   ]
