@@ -241,12 +241,12 @@ begin
     update public.shift_events e set "timestamp" = shift.end_time
     where e.shift_id = shift.id and e.event_type = 'SHIFT_END';
   else
-    -- On another phone, the officer could only guess.
+    -- On another phone, the officer could only guess, or a colleague has ended it by mistake.
     perform app.tell_later_end(
-      r, new."timestamp", 'the watch went on after the end that its officer stated. Please check the hours.'
+      r, new."timestamp", 'the watch went on after the end that was reported. Please check the hours.'
     )
     from public.shift_reports r join public.time_logs t on t.shift_id = r.shift_id
-    where r.shift_id = new.shift_id and t.status <> 'ADJUSTED' and t.metadata @> '{"endStated": true}';
+    where r.shift_id = new.shift_id and t.status <> 'ADJUSTED';
   end if;
   return null;
 end

@@ -132,7 +132,7 @@ test('hours whose end was stated, or far from the site, stay marked, whatever th
       .throwOnError()
   }
   expect(await backend.sql("select details from admin_alerts where type = 'SHIFT_EXTENDED'")).toEqual([
-    { details: expect.stringContaining('went on after the end that its officer stated') },
+    { details: expect.stringContaining('went on after the end that was reported') },
   ])
 })
 

@@ -25,6 +25,8 @@ interface EndShiftSheetProps
   extends Omit<OpenEndShiftSheetProps, 'guard' | 'logs' | 'checkpoints' | 'otherOfficersOnSite'>,
     Partial<Pick<OpenEndShiftSheetProps, 'logs' | 'checkpoints' | 'otherOfficersOnSite'>> {
   isOpen: boolean
+  /** Another phone is on this patrol. */
+  isElsewhere?: boolean
   guard?: MapGuard
 }
 
@@ -37,7 +39,7 @@ const TABS = [
 ]
 
 /** The last step of a patrol: its figures, its report, notes for the next officer, and the end of the shift. */
-export function EndShiftSheet({ isOpen, guard, ...shift }: EndShiftSheetProps) {
+export function EndShiftSheet({ isOpen, isElsewhere = false, guard, ...shift }: EndShiftSheetProps) {
   if (!isOpen || !guard) return null
   const { logs = NO_LOGS, checkpoints = NO_CHECKPOINTS, otherOfficersOnSite = [] } = shift
   return (
@@ -45,12 +47,12 @@ export function EndShiftSheet({ isOpen, guard, ...shift }: EndShiftSheetProps) {
       // Another shift begins with a fresh sheet.
       key={`${guard.id}:${shift.siteId}:${shift.shiftId}`}
       {...shift}
-      {...{ guard, logs, checkpoints, otherOfficersOnSite }}
+      {...{ isElsewhere, guard, logs, checkpoints, otherOfficersOnSite }}
     />
   )
 }
 
-function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
+function OpenEndShiftSheet({ isElsewhere, ...shift }: OpenEndShiftSheetProps & { isElsewhere: boolean }) {
   const { guard, siteName } = shift
   const [tab, setTab] = useState('summary')
   const { figures, pings, reportText, statedEnd, isReading, isSaving, failure, confirm, ...handoff } =
@@ -99,6 +101,11 @@ function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
       }
     >
       <div className="space-y-4">
+        {isElsewhere && (
+          <Notice tone="warning" title="This watch runs on another phone">
+            If {guard.name} is still at work, close this and sign out: the watch goes on there.
+          </Notice>
+        )}
         {unsent.length > 0 && (
           <Notice tone="warning" title={`Not sent yet: ${unsent.join(', ')}`}>
             Close this and go on where you stopped. It is gone once your watch has ended.

@@ -35,7 +35,7 @@ interface PatrolDialogsProps {
 
 /** The field tools over the patrol screen, each there only while open. */
 export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, endShift, endWalk }: PatrolDialogsProps) {
-  const { setWriting, takeUpPatrol } = usePatrol()
+  const { isHere, setWriting, takeUpPatrol } = usePatrol()
   const toast = useToast()
   const { currentLocation, selfGuard, logs, pendingCheckInLocation } = view
   const siteLocation = site.location && { lat: site.location.lat, lng: site.location.lng }
@@ -48,9 +48,10 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
   const isWriting = (isInOtherSheet || view.showCheckInModal) && !isEndAsked
   useEffect(() => {
     setWriting(isWriting)
-    if (isWriting) takeUpPatrol()
+    // On a post's tablet, a colleague may look for the way to sign the last officer out.
+    if (isWriting && !view.showEndShiftSummary) takeUpPatrol()
     return () => setWriting(false)
-  }, [isWriting, setWriting, takeUpPatrol])
+  }, [isWriting, view.showEndShiftSummary, setWriting, takeUpPatrol])
 
   useEffect(() => {
     const load = () => void preloadFieldTools()
@@ -144,6 +145,7 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
       {view.showEndShiftSummary && (
         <EndShiftSheet
           isOpen
+          isElsewhere={!isHere}
           onClose={() => view.setShowEndShiftSummary(false)}
           onConfirmEndShift={endShift}
           endWalk={endWalk}
