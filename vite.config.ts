@@ -9,7 +9,7 @@ export default defineConfig(({ mode }) => ({
   plugins: [react(), tailwindcss(), preloadFirstScreen(), readAhead(), contentPolicy(), serviceWorker()],
   // Only a worker uses it: found at the first scan, it would load the page anew under the officer's hands.
   optimizeDeps: { include: ['zxing-wasm/reader'] },
-  server: { port: 5173, strictPort: true, watch: { ignored: ['**/.local/**'] } },
+  server: { port: 5173, strictPort: true, watch: { ignored: ['**/.local/**', '**/android/**', '**/ios/**'] } },
   build: {
     target: 'es2022',
     // The other pages serve development and the browser tests; no release carries them.

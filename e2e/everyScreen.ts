@@ -175,7 +175,7 @@ export async function openScreen(page: Page, { start, presses }: Screen, byKeybo
 
 const timeline = (page: Page) => page.getByRole('region', { name: 'Timeline Log' })
 
-/** On phones the menu is a drawer; its entries need not be in sight for this. */
+/** Its entries need not be in sight for this. */
 async function pressEntry(page: Page, selector: string): Promise<void> {
   await page
     .locator(selector)

@@ -69,9 +69,9 @@ async function measureAgency(within: Browser, agency: typeof DEMO_AGENCY): Promi
     const measure = await createMeter(page)
     costs.set(`${who}: start`, await measure(() => page.goto(appUrl)))
     for (const screen of screens.slice(1)) {
-      // On phones the menu is a drawer; its entries need not be in sight for this.
-      const press = () => page.locator(`#nav-${screen}`).evaluate((entry: HTMLElement) => entry.click())
-      costs.set(`${who}: ${screen}`, await measure(press))
+      const entry = page.locator(`#nav-${screen}`)
+      if (!(await entry.isVisible())) await page.getByRole('button', { name: 'Toggle menu' }).click()
+      costs.set(`${who}: ${screen}`, await measure(() => entry.click()))
     }
     await context.close()
   }

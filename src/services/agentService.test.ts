@@ -58,6 +58,12 @@ describe('the administrator’s assistant', () => {
     })
   })
 
+  it('says when the limit of the day is reached', async () => {
+    await backend.sql("update daily_usage set used = 1e6 where service = 'ai'")
+    expect((await askAdminAgent('Cards?')).response).toContain("Today's limit of requests to the assistant is reached.")
+    await backend.sql('delete from daily_usage')
+  })
+
   it('counts the check-ins of the week, which some posts have alone', async () => {
     await backend.sql(`insert into log_entries (user_id, shift_id, type, content, audience, metadata)
       select user_id, id, 'SYSTEM', 'All quiet', 'both', '{"isManualCheckIn":true}' from shifts where end_time is null limit 1`)

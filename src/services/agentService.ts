@@ -1,5 +1,7 @@
 import { createLogger } from '../config/logger'
 import type { AdminChatMessage, AgentReply, GuardAgentInput } from '../types/agent'
+import { readFailureMessage } from '../utils/describeFailure'
+import { findFailureKind } from '../utils/failureKind'
 import { buildGuardAgentContext, buildOfflineAgentReply } from '../utils/guardAgentContext'
 import { withTimeout } from '../utils/withTimeout'
 import { readAnswer } from './backend/backendAnswers'
@@ -38,6 +40,10 @@ export async function askAdminAgent(query: string, conversationId?: string): Pro
     if (text) return { response: text, mode: 'fallback' }
   } catch (error) {
     logger.error('Admin fallback also failed:', error)
+    // Where the day's limit is reached, another try leads nowhere.
+    const kind = findFailureKind(error)
+    if (kind !== 'unreachable' && kind !== 'busy')
+      return { response: readFailureMessage(error, OUT_OF_REACH), mode: 'local' }
   }
   return { response: OUT_OF_REACH, mode: 'local' }
 }
