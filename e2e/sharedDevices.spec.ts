@@ -101,6 +101,30 @@ test('three officers share the phone of a guardhouse, and each row belongs to it
   await expect.poll(() => findTraces(phone, [site, ...describe(ada, ben, cem)])).toEqual([`page: ${site}`])
 })
 
+test("a post's tablet says that the watch runs on another phone, and no device keeps a locked one alive", async ({
+  browser,
+}) => {
+  test.setTimeout(120_000)
+  const agency = await foundAgency()
+  const site = `Pier ${crypto.randomUUID().slice(0, 6)}`
+  await addSite(agency, site)
+  const ada = await hire(agency, 'Ada Quist')
+  const [tablet, phone] = [await openPhone(browser), await openPhone(browser)]
+  for (const page of [tablet, phone]) await signIn(page, ada.email)
+  await startPatrol(phone, site)
+  await tablet.reload()
+  await button(tablet, 'End current shift').click()
+  await expect(tablet.getByText('This watch runs on another phone')).toBeVisible()
+
+  await rows(`shifts?user_id=eq.${ada.id}`, 'PATCH', { status: 'LOCKED', locked_at: new Date().toISOString() })
+  const readSign = () => rows(`guards?user_id=eq.${ada.id}&select=updated_at`)
+  const lastSign = await readSign()
+  await phone.reload()
+  await expect(phone.getByText('Shift Locked')).toBeVisible()
+  await phone.waitForTimeout(2000)
+  expect(await readSign()).toEqual(lastSign)
+})
+
 test('an owner patrols, goes back to the office, and leaves the computer to another agency', async ({ browser }) => {
   test.setTimeout(180_000)
   const [agency, other] = [await foundAgency(), await foundAgency()]

@@ -42,7 +42,8 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
   })
   const trackingGap = usePatrolOfflineSync(user.id, unsavedPathPointsRef)
   const lastPlace = findLastPlace(logs, currentLocation)
-  useStatusHeartbeat(isHere, user, site.name, status, lastPlace, battery.level)
+  // A post's tablet stays awake beside a forgotten watch: once that is locked, its officer is missed, and it ends by itself.
+  useStatusHeartbeat(isHere && !isPaused, user, site.name, status, lastPlace, battery.level)
 
   useEffect(() => {
     if (pathHistory.length === 0) return
