@@ -70,7 +70,8 @@ async function measureAgency(within: Browser, agency: typeof DEMO_AGENCY): Promi
     costs.set(`${who}: start`, await measure(() => page.goto(appUrl)))
     for (const screen of screens.slice(1)) {
       const entry = page.locator(`#nav-${screen}`)
-      if (!(await entry.isVisible())) await page.getByRole('button', { name: 'Toggle menu' }).click()
+      // There, the menu is a drawer, whose entries exist only while it is open.
+      if (device === PHONE) await page.getByRole('button', { name: 'Toggle menu' }).click()
       costs.set(`${who}: ${screen}`, await measure(() => entry.click()))
     }
     await context.close()

@@ -126,7 +126,13 @@ function StructuredBody({
       {data.lateEntries && <LateEntriesSection entries={data.lateEntries} />}
       {data.activityTimeline.length > 0 && <ActivityTimelineSection entries={data.activityTimeline} />}
       {complianceScore !== undefined && (
-        <section className="rounded-2xl border bg-card p-4 sm:p-5 print:hidden">
+        // On paper, the score stands with the other figures.
+        <section
+          className={classNames(
+            'rounded-2xl border bg-card p-4 sm:p-5',
+            data.isCadenceKept !== false && 'print:hidden',
+          )}
+        >
           <CompliancePanel score={complianceScore} isCadenceKept={data.isCadenceKept} caption="Patrol Compliance" />
         </section>
       )}

@@ -12,6 +12,7 @@ import { toHtml } from '../escapeHtml'
 import { ACTION_LABELS } from './fieldEvents'
 import { type IncidentMedium, PENDING_FILES } from './incidentMedia'
 import { listMissedCheckpoints } from './patrolRounds'
+import { CADENCE_MISSED } from './reportLines'
 import { describeLateEntries, LATE_ENTRIES_TITLE } from './reportState'
 
 // What the shift's records say on the printable page, with the photos where they belong.
@@ -28,13 +29,14 @@ const METHOD_LOOKS = new Map([
   ['GPS', 'green'],
 ])
 
-export function renderCheckpoints({ visits }: StructuredReportData, formatTime: FormatTime): string {
+export function renderCheckpoints({ visits, isCadenceKept }: StructuredReportData, formatTime: FormatTime): string {
   const missed = listMissedCheckpoints(visits)
   const warning = `⚠ ${missed.length} checkpoint(s) not scanned during this shift: ${missed.join(', ')}`
   return renderSection(
     'Checkpoint Log',
     `${renderRounds(visits, formatTime)}
-${missed.length > 0 ? `<p class="warn"><b>${toHtml(warning)}</b></p>` : ''}`,
+${missed.length > 0 ? `<p class="warn"><b>${toHtml(warning)}</b></p>` : ''}
+${missed.length === 0 && isCadenceKept === false ? `<p class="warn">${CADENCE_MISSED}</p>` : ''}`,
   )
 }
 

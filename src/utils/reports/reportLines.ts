@@ -55,10 +55,12 @@ export function classifyIncidentLine(line: string): IncidentLine {
   return { title, note: notes.join(' - '), kind: classifyIncidentTitle((category ?? title).toLowerCase()), category }
 }
 
+export const CADENCE_MISSED = 'Some checkpoints were scanned later than the required cadence.'
+
 /** The score alone doesn't tell whether the rounds were walked as often as the site asks for, which older reports don't know. */
 export function describeCompliance(score: number, isCadenceKept?: boolean): string {
   if (score >= 90) {
-    if (isCadenceKept === false) return 'Some checkpoints were scanned later than the required cadence.'
+    if (isCadenceKept === false) return CADENCE_MISSED
     return `${isCadenceKept ? 'All checkpoints scanned within required cadence. ' : ''}Excellent patrol coverage.`
   }
   if (score >= 70) return 'Most checkpoints covered. Some scans may have been missed or delayed.'
