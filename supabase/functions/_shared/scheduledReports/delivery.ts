@@ -10,6 +10,7 @@ import { DAY_MS, findReportPeriod, findRequestedStart, type ReportPeriod } from 
 import { composeForReaders } from './readers.ts'
 import { buildReportMail } from './reportMail.ts'
 import { ALL_SITES, createReportSource, findToldSite, type ScheduleRow } from './source.ts'
+import { createClock } from './words.ts'
 
 /** A failing mail service gets so long to recover: the last try is over before the next daily report is due. */
 const MAX_TRYING_MS = DAY_MS - 3_600_000
@@ -22,7 +23,7 @@ const FIRST_NEWS_MS = 7 * DAY_MS
 const ON_REQUEST = 'This report was sent on request; the regular ones may tell the same again.'
 const ON_REQUEST_PAYROLL = 'What was corrected or approved since the last regular one is in the next of them.'
 const ON_REQUEST_FIRST_PAYROLL =
-  'What is approved or corrected later may be in none of them, since no regular one has gone out yet: ask for this one again then.'
+  'What is approved or corrected later may be in none of them, since no regular one has gone out yet: ask for this one again then'
 const FIRST = 'The regular reports begin with this one; the next ones tell of no earlier days.'
 const BROKEN_OFF = 'The delivery broke off. Some recipients may have the report.'
 
@@ -82,7 +83,7 @@ export async function deliverScheduledReport(
       const isPayroll = schedule.report_type === 'payroll_report'
       const origin = isByTimer
         ? [!told && !schedule.last_of && FIRST]
-        : [ON_REQUEST, isPayroll && (stored.told_at ? ON_REQUEST_PAYROLL : ON_REQUEST_FIRST_PAYROLL)]
+        : [ON_REQUEST, isPayroll && (stored.told_at ? ON_REQUEST_PAYROLL : describeFirstPayroll(stored, timeZone))]
       const summary = [own.content.summary, ...origin].filter(Boolean)
       const mail = await buildReportMail(schedule, period, { ...own.content, summary: summary.join(' ') })
       for (const address of own.addresses) mails.set(address, mail)
@@ -108,6 +109,12 @@ function findToldBefore({ told_at, told_before, report_type }: ScheduleRow, due:
     ...(isRecent && told_before ? told_before : { told_day: null, told_at: null, told_before: null }),
     ...(report_type === 'payroll_report' && { paid_at: told_at }),
   }
+}
+
+/** Once the first regular one has gone out, whoever asks reads of that one's days. */
+function describeFirstPayroll({ next_scheduled_at: next }: ScheduleRow, timeZone: string): string {
+  const deadline = next ? `, before ${createClock([timeZone]).moment(Date.parse(next), timeZone)}` : ''
+  return `${ON_REQUEST_FIRST_PAYROLL}${deadline}.`
 }
 
 function listRecipients({ recipients }: ScheduleRow): string[] {
