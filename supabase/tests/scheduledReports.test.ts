@@ -275,7 +275,7 @@ it('Whoever pays by the mails knows officers of one name apart, and extra copies
     'begin with this one',
     'sent on request',
   ])
-  expect(extra).toMatch(/ask for this one again then, before \w+, \w+ \d+, 8:00 AM\./)
+  expect(extra).toMatch(/ask for this one again then, before \w+, \w+ \d+, 12:00 AM\./)
 })
 
 it('What the PDF has no letters for comes as a page', async () => {
