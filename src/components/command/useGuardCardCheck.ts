@@ -34,11 +34,12 @@ export function useGuardCardCheck(organizationId: string | undefined): void {
         ...(isUrgent && window.innerWidth >= DESK_WIDTH && { duration: 0 }),
       })
     }
+    const isShown = () => toast.toasts.some(({ id }) => id === noteId)
     const check = async () => {
       const now = new Date()
       const today = now.toDateString()
       // A note that still stands goes with the last renewal.
-      const isDone = localStorage.getItem(LAST_CHECK_KEY) === today && !toast.toasts.some(({ id }) => id === noteId)
+      const isDone = localStorage.getItem(LAST_CHECK_KEY) === today && !isShown()
       if (now.getHours() < MORNING_HOUR || isDone) return
       const { checkGuardCardExpirations } = await import('../../services/credentialAlertService')
       if (isGone) return
@@ -55,10 +56,14 @@ export function useGuardCardCheck(organizationId: string | undefined): void {
       }
       localStorage.setItem(LAST_CHECK_KEY, today)
     }
+    // Nobody has closed it: the page shows it again when it is back.
+    const leave = () => isShown() && localStorage.removeItem(LAST_CHECK_KEY)
+    window.addEventListener('pagehide', leave)
     const first = setTimeout(() => void check(), CHECK_DELAY_MS)
     const next = setInterval(() => void check(), CHECK_INTERVAL_MS)
     return () => {
       isGone = true
+      window.removeEventListener('pagehide', leave)
       clearTimeout(first)
       clearInterval(next)
     }
