@@ -7,6 +7,7 @@ import './index.css'
 import { createRoot } from 'react-dom/client'
 import { AppRoot } from './components/shell/AppRoot'
 import { preloadFirstScreen } from './components/shell/screens'
+import { keepDoubleClicksTogether } from './components/ui/doubleClicks'
 import { validateEnvironment } from './config/validateEnvironment'
 import { startNativeShell } from './services/device/nativeStartup'
 import { installGlobalErrorHandlers } from './services/monitoring/globalErrorHandler'
@@ -25,6 +26,7 @@ function start(): void {
   }
   startMonitoring()
   installGlobalErrorHandlers()
+  keepDoubleClicksTogether()
 
   const rootElement = document.getElementById('root')
   if (!rootElement) throw new Error('Could not find root element to mount to')
