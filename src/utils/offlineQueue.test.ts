@@ -15,9 +15,11 @@ const make = (type: OfflineActionType, timestamp = NOW) =>
 const makeMany = (type: OfflineActionType, count: number) =>
   Array.from({ length: count }, (_, index) => make(type, NOW + index))
 
-it('sends important actions first, and of these the oldest', () => {
+it('sends calls for help first, then important actions, and of these the oldest', () => {
+  const call = make('INCIDENT', 6)
+  call.payload = { ...call.payload, metadata: { severity: 'CRITICAL' } } as never
   const queue = [make('PATH_POINTS', 1), make('CHAT', 3), make('SCAN', 5), make('OBSERVATION', 2), make('INCIDENT', 4)]
-  expect(sortActions(queue).map(({ type }) => type)).toEqual(['INCIDENT', 'SCAN', 'OBSERVATION', 'CHAT', 'PATH_POINTS'])
+  expect(sortActions([...queue, call]).map(({ timestamp }) => timestamp)).toEqual([6, 4, 5, 2, 3, 1])
 })
 
 it.each([

@@ -81,11 +81,13 @@ export function parseActions<Action extends QueuedAction>(json: string): Action[
     }))
 }
 
-/** Important actions first, and of these the oldest. */
+/** Calls for help first, for the line may hold for seconds only; then important actions, and of these the oldest. */
 export function sortActions(actions: QueuedAction[]): QueuedAction[] {
   return [...actions].sort(
     (one, other) =>
-      PRIORITY_WEIGHTS[other.priority] - PRIORITY_WEIGHTS[one.priority] || one.timestamp - other.timestamp,
+      Number(isCallForHelp(other)) - Number(isCallForHelp(one)) ||
+      PRIORITY_WEIGHTS[other.priority] - PRIORITY_WEIGHTS[one.priority] ||
+      one.timestamp - other.timestamp,
   )
 }
 

@@ -136,8 +136,8 @@ async function explainEnd(
   if (confirmedEnd) return { showToast: true, toastMessage: describeEnd(confirmedEnd) }
   if (!end) return { showToast: true, toastMessage: `Your patrol at ${name} was ended, but not on this phone.` }
   const time = formatMoment(end.time)
-  // Phones may close the app before it has heard that the end went through.
-  if (end.isReported) return { showToast: true, toastMessage: describeEnd(end.time) }
+  // On another phone, perhaps by a colleague's mistake; or this one has closed the app before it heard that the end went through.
+  if (end.isReported) return { showToast: true, isUnexpected: true, toastMessage: describeEnd(end.time) }
   const isWhole = !endedId || offlineService.listQueuedEntries(endedId).length === 0
   return end.isAutomatic
     ? {
