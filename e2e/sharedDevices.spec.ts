@@ -113,8 +113,9 @@ test("a post's tablet says that the watch runs on another phone, and no device k
   for (const page of [tablet, phone]) await signIn(page, ada.email)
   await startPatrol(phone, site)
   await tablet.reload()
+  await expect(tablet.getByText(`What is recorded here goes to Ada Quist at ${site}.`)).toBeVisible()
   await button(tablet, 'End current shift').click()
-  await expect(tablet.getByText('This watch runs on another phone')).toBeVisible()
+  await expect(tablet.getByRole('dialog').getByText('This watch runs on another phone')).toBeVisible()
 
   await rows(`shifts?user_id=eq.${ada.id}`, 'PATCH', { status: 'LOCKED', locked_at: new Date().toISOString() })
   const readSign = () => rows(`guards?user_id=eq.${ada.id}&select=updated_at`)

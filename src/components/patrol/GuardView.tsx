@@ -22,6 +22,7 @@ import { ScreenBehind } from '../ui/screenBehind'
 import { useSpentTouch } from '../ui/useSpentTouch'
 import { CommandBar } from './CommandBar'
 import { ConnectivityStrip } from './ConnectivityStrip'
+import { ElsewhereBanner } from './ElsewhereBanner'
 import { GeofenceToast } from './GeofenceToast'
 import { GuardViewHeader } from './GuardViewHeader'
 import { PatrolDialogs } from './PatrolDialogs'
@@ -139,6 +140,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
           onOpenReport={() => view.setShowIncidentModal(true)}
         />
         <div className="relative flex min-h-0 flex-1 flex-col">
+          <ElsewhereBanner officerName={user.name} siteName={site.name} onLogout={() => void props.onLogout()} />
           <PendingHandoffBanner guardId={user.id} siteId={site.id} />
           <PatrolLink userId={user.id} gpsSignalLost={view.gpsSignalLost} />
           <UnsentCallNotice />
