@@ -163,28 +163,50 @@ create trigger keep_columns before update on public.scheduled_reports
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row when (new.last_of is null) execute function app.limit_schedules();
+-- What the same people have been told of a site by another report of this kind and rhythm, as in `told_sites`. A monthly one
+-- sums up what the weekly ones have told.
+create function app.find_told_elsewhere(report public.scheduled_reports, site uuid) returns jsonb
+language sql stable security definer set search_path = ''
+as $$
+  select stop from public.scheduled_reports other
+  cross join lateral (select coalesce(other.told_sites -> site::text, other.told_sites -> '')) told (stop)
+  where other.organization_id = report.organization_id and other.id <> report.id
+    and (other.report_type, other.frequency) = (report.report_type, report.frequency)
+    and other.recipients @> report.recipients
+    and (stop ->> 'at')::timestamptz > coalesce(report.told_at, now()) - interval '7 days'
+  order by (stop ->> 'at')::timestamptz desc limit 1
+$$;
+-- A new report for some of the buildings of another one goes on where that one stopped.
+create function app.follow_other_report() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  select min((stop ->> 'since')::date), min((stop ->> 'day')::date), min((stop ->> 'at')::timestamptz)
+  into new.told_since, new.told_day, new.told_at
+  from unnest(new.site_ids) site cross join lateral app.find_told_elsewhere(new, site) stop;
+  return new;
+end
+$$;
+create trigger follow_other_report before insert on public.scheduled_reports
+  for each row when (new.last_of is null and new.report_type <> 'payroll_report' and new.told_at is null)
+  execute function app.follow_other_report();
 -- A building that joins a report brings its last week along, like those of a new report. One that is new itself is told from
--- its first night, also where it was out of the first mail by a slip. What the same people have read there in another report of
--- this kind, they don't read again. A payroll knows which hours nobody has told.
+-- its first night, also where it was out of the first mail by a slip. A payroll knows which hours nobody has told.
 create function app.note_new_sites() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
   new.told_sites := coalesce((
-    select jsonb_object_agg(s.id, coalesce(known, jsonb_build_object('since', night, 'day', night - 1, 'at', begin)))
+    select jsonb_object_agg(s.id, coalesce(
+      app.find_told_elsewhere(new, s.id),
+      jsonb_build_object('since', night, 'day', night - 1, 'at', begin)
+    ))
     from public.sites s
     cross join lateral (select case
       when s.created_at > now() - interval '62 days' then s.created_at
       else new.told_at - interval '7 days'
     end) first (begin)
     cross join lateral (select (begin at time zone new.timezone)::date) at_site (night)
-    left join lateral (
-      select known from public.scheduled_reports other
-      cross join lateral (select coalesce(other.told_sites -> s.id::text, other.told_sites -> '')) told (known)
-      where other.organization_id = new.organization_id and other.id <> new.id and other.report_type = new.report_type
-        and other.recipients @> new.recipients and (known ->> 'at')::timestamptz > begin
-      order by (known ->> 'at')::timestamptz desc limit 1
-    ) other on true
     where s.id = any (new.site_ids)
   ), '{}') || coalesce((
     -- One that was away for a season begins anew.
@@ -199,6 +221,27 @@ create trigger note_new_sites before update on public.scheduled_reports
     new.told_at is not null and new.report_type <> 'payroll_report' and new.site_ids is distinct from old.site_ids
   )
   execute function app.note_new_sites();
+create trigger note_own_sites before insert on public.scheduled_reports
+  for each row when (new.last_of is null and new.report_type <> 'payroll_report' and new.told_at is not null)
+  execute function app.note_new_sites();
+-- Its buildings may join another report for the same people afterwards.
+create function app.hand_over_told_sites() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.scheduled_reports r set told_sites = r.told_sites || coalesce((
+    select jsonb_object_agg(site, stop) from jsonb_each(old.told_sites) told (site, stop)
+    where site <> '' and ((r.told_sites -> site ->> 'at')::timestamptz > (stop ->> 'at')::timestamptz) is not true
+  ), '{}')
+  where r.organization_id = old.organization_id and r.last_of is null
+    and (r.report_type, r.frequency) = (old.report_type, old.frequency)
+    and old.recipients @> r.recipients;
+  return null;
+end
+$$;
+create trigger hand_over_told_sites after delete on public.scheduled_reports
+  for each row when (old.last_of is null and old.report_type <> 'payroll_report')
+  execute function app.hand_over_told_sites();
 create trigger schedule_report before insert or update on public.scheduled_reports
   for each row execute function app.schedule_report();
 create trigger touch_updated_at before update on public.scheduled_reports

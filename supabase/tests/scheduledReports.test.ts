@@ -542,36 +542,43 @@ describe('The delivery', () => {
     await backend.sql('delete from sites where id = $1', [site])
   })
 
-  it('tells nothing of a site again that the same people have read in its own report, but later corrections', async () => {
-    const site = await addSite(organizationId, 'Gate Lodge')
-    const report = { frequency: 'daily', site_ids: [site] }
-    const common = await addSchedule({ ...report, site_ids: [HILLCREST] })
-    const insurers = await addSchedule({ ...report, site_ids: [HILLCREST], recipients: ['insurer@mill.test'] })
-    const own = await addSchedule(report)
-    const tell = async (id: string, day: number) => {
-      await deliverScheduledReport(await readSchedule(id), null, Date.now() + day * 86_400_000)
-      return (await readLog(id)).metrics_snapshot
-    }
-    await Promise.all([tell(common, -1), tell(insurers, -1)])
-    await backend.sql(
-      `insert into shift_reports (guard_id, organization_id, site_id, site_name, status, date, shift_start_time, shift_end_time, created_at)
+  it.each(['before', 'after'])(
+    'tells a site that joins %s its own report is deleted on from there, and its later corrections',
+    async (order) => {
+      const site = await addSite(organizationId, 'Gate Lodge')
+      const report = { frequency: 'daily', site_ids: [site] }
+      const common = await addSchedule({ ...report, site_ids: [HILLCREST] })
+      const insurers = await addSchedule({ ...report, site_ids: [HILLCREST], recipients: ['insurer@mill.test'] })
+      const own = await addSchedule(report)
+      const tell = async (id: string, day: number) => {
+        await deliverScheduledReport(await readSchedule(id), null, Date.now() + day * 86_400_000)
+        return (await readLog(id)).metrics_snapshot
+      }
+      await Promise.all([tell(common, -1), tell(insurers, -1)])
+      await backend.sql(
+        `insert into shift_reports (guard_id, organization_id, site_id, site_name, status, date, shift_start_time, shift_end_time, created_at)
        select $1, $2, $3, 'Gate Lodge', 'COMPLETED', start, start, start + interval '1 hour', start + interval '1 hour'
        from (select now() - interval '1 day') night (start)`,
-      [SAMUEL, organizationId, site],
-    )
-    expect(await tell(own, 0)).toMatchObject({ shifts: 1 })
-    const sites = [HILLCREST, site]
-    await backend.sql('update scheduled_reports set site_ids = $2 where id = any ($1)', [[common, insurers], sites])
-    await backend.sql('delete from scheduled_reports where id = $1', [own])
-    await backend.sql(
-      "update shift_reports set shift_end_time = shift_end_time + interval '1 hour' where site_id = $1",
-      [site],
-    )
-    expect(await tell(common, 1)).toMatchObject({ shifts: 0 })
-    expect((await readMails())[0]?.text).toContain('Corrected since the last report')
-    expect(await tell(insurers, 1)).toMatchObject({ shifts: 1 })
-    await backend.sql('delete from sites where id = $1', [site])
-  })
+        [SAMUEL, organizationId, site],
+      )
+      expect(await tell(own, 0)).toMatchObject({ shifts: 1 })
+      const steps = [
+        () => backend.sql('update scheduled_reports set site_ids = $1 where id <> $2', [[HILLCREST, site], own]),
+        () => backend.sql('delete from scheduled_reports where id = $1', [own]),
+      ]
+      for (const step of order === 'before' ? steps : steps.reverse()) await step()
+      await backend.sql(
+        "update shift_reports set shift_end_time = shift_end_time + interval '1 hour' where site_id = $1",
+        [site],
+      )
+      expect(await tell(common, 1)).toMatchObject({ shifts: 0 })
+      expect((await readMails())[0]?.text).toContain('Corrected since the last report')
+      expect(await tell(insurers, 1)).toMatchObject({ shifts: 1 })
+      expect(await tell(await addSchedule(report), 2), 'in a report of its own again').toMatchObject({ shifts: 0 })
+      expect(await tell(await addSchedule({ ...report, frequency: 'monthly' }), 40)).toMatchObject({ shifts: 1 })
+      await backend.sql('delete from sites where id = $1', [site])
+    },
+  )
 
   it('corrects what it has told of a site, also from before it had all sites', () => {
     const [chosen, all] = [
