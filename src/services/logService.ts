@@ -126,6 +126,13 @@ export async function hasScanBetween(
   return (await readAnswer<{ id: string }[]>(found.limit(1))).length > 0
 }
 
+/** When anybody has scanned the checkpoint last; 0 for never. */
+export async function fetchLastScan(checkpointId: string): Promise<number> {
+  const checkpoint = requireBackendClient().from('checkpoints').select('last_scanned').eq('id', checkpointId)
+  const row = await readAnswer<{ last_scanned: string | null } | null>(checkpoint.maybeSingle())
+  return row?.last_scanned ? Date.parse(row.last_scanned) : 0
+}
+
 export async function updateLogEntryContent(entryId: string, content: string): Promise<void> {
   if (!backendClient || (await correctOnDevice(entryId, content))) return
   try {

@@ -5,7 +5,7 @@ import { ToastProvider } from '../../providers/ToastProvider'
 import { createAdminAlert, raiseAlertSurely } from '../../services/adminAlertService'
 import { playCheckpointWarningCue } from '../../services/haptics'
 import { backend, interceptRequests, signIn } from '../../testing/backend'
-import { addShift, findPerson } from '../../testing/rows'
+import { addShift, findPerson, readRow } from '../../testing/rows'
 import type { LogEntry } from '../../types/log'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
@@ -110,10 +110,14 @@ it('warns silently whoever has just called for help, and may be hiding', () => {
   expect(warn(70)).toEqual([expect.stringContaining('Gate'), 1])
 })
 
-it('accuses nobody on a device that only looks on, nor of a watch that ended meanwhile', async () => {
+it('accuses nobody on a device that only looks on, nor of a watch that ended or a visit by a colleague', async () => {
   vi.useRealTimers()
   vi.mocked(raiseAlertSurely).mockClear()
-  const site = { id: 's1', name: 'Mill', checkpoints: [{ id: 'gate', name: 'Gate' }] } as Site
+  const gate = await readRow<Site['checkpoints'][0]>(
+    "insert into checkpoints (site_id, name) select id, 'Gate' from sites where organization_id = $1 limit 1 returning id, name",
+    [user.organizationId],
+  )
+  const site = { id: 's1', name: 'Mill', checkpoints: [gate] } as Site
   const patrol = {
     user,
     site,
@@ -138,6 +142,11 @@ it('accuses nobody on a device that only looks on, nor of a watch that ended mea
     patrol.shiftId,
   ])
   expect(await isUntrue?.()).toBe(true)
+
+  await backend.sql("update shifts set status = 'ACTIVE', end_time = null where id = $1", [patrol.shiftId])
+  expect(await isUntrue?.()).toBe(false)
+  await backend.sql("update checkpoints set last_scanned = now() - interval '5 minutes' where id = $1", [gate.id])
+  expect(await isUntrue?.(), 'visited by a colleague').toBe(true)
 })
 
 it('tells the administrators once of an officer who is not heard of three times in a row, by the phone on patrol', async () => {

@@ -5,7 +5,7 @@ import { useToast } from '../../providers/ToastProvider'
 import { raiseAlertSurely } from '../../services/adminAlertService'
 import { playBreachCue, playCheckpointWarningCue } from '../../services/haptics'
 import { PUSH_CHANNELS, sendPatrolLocalNotification } from '../../services/localNotificationService'
-import { hasScanBetween } from '../../services/logService'
+import { fetchLastScan, hasScanBetween } from '../../services/logService'
 import { fetchShiftEnd } from '../../services/shiftService'
 import { readAlertLevels, saveAlertLevels } from '../../services/sites/checkpointAlertLevels'
 import { AdminAlertType } from '../../types/alert'
@@ -55,6 +55,8 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   const levels = useMemo(() => readAlertLevels(user.id, shiftStartTime), [user.id, shiftStartTime])
   const skippedIds = useRef(new Set<string>())
   const toldVisits = useRef(new Set<string>())
+  /** By checkpoint, as far as they were asked for. */
+  const colleagueScans = useRef(new Map<string, number>())
 
   const check = useEffectEvent(() => {
     const now = readTime()
@@ -80,8 +82,11 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     if (!isTimelineComplete) return escalation
     if (isWithinCadence(watched, shiftStartTime, now)) forgetOverdue(checkpoint.id)
     // Whatever this device has warned of before: the app may have ended before the administrators were told.
-    const whole = computeCheckpointEscalation(watched, shiftStartTime, now, 0)
-    if (whole?.shouldNotifyAdmin && patrol.isHere) void tellAdministrators(watched, whole)
+    // Two officers may share the rounds of a site: the office hears of what neither has visited.
+    const lastScanned = Math.max(watched.lastScanned ?? 0, colleagueScans.current.get(checkpoint.id) ?? 0) || undefined
+    const visited = { ...watched, lastScanned }
+    const whole = computeCheckpointEscalation(visited, shiftStartTime, now, 0)
+    if (whole?.shouldNotifyAdmin && patrol.isHere) void tellAdministrators(visited, whole)
     return escalation
   }
 
@@ -147,10 +152,13 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     // after this moment is a late one.
     const [since, until] = [checkpoint.lastScanned ?? shiftStartTime, readTime()]
     const hasEnded = async () => ((await fetchShiftEnd(patrol.shiftId, officerId))?.time ?? until) < until
-    await raiseAlertSurely(
-      alert,
-      async () => (await hasEnded()) || hasScanBetween(patrol.shiftId, checkpoint.id, since, until),
-    )
+    const wasVisited = async () => {
+      const lastScan = await fetchLastScan(checkpoint.id)
+      if (lastScan <= since || lastScan >= until) return hasScanBetween(patrol.shiftId, checkpoint.id, since, until)
+      colleagueScans.current.set(checkpoint.id, lastScan)
+      return true
+    }
+    await raiseAlertSurely(alert, async () => (await hasEnded()) || wasVisited())
   }
 
   function describe({ id: checkpointId, name: checkpointName }: Checkpoint, escalation: CheckpointEscalation) {

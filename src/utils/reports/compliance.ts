@@ -2,7 +2,8 @@
 type Score = number | null | undefined
 
 /** Beside the scores: a night with one round instead of four has 100%, too. */
-export const COUNTED_ONCE = 'A checkpoint counts once in a shift, however often it was due.'
+export const COUNTED_ONCE =
+  "Each shift counts its own officer's scans, and a checkpoint once, however often it was due."
 
 export function formatScore(score: Score): string {
   return score === null || score === undefined ? 'N/A' : `${score}%`
