@@ -163,17 +163,20 @@ create trigger keep_columns before update on public.scheduled_reports
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row when (new.last_of is null) execute function app.limit_schedules();
--- What the same people have been told of a site by another report of this kind and rhythm, as in `told_sites`. A monthly one
--- sums up what the weekly ones have told.
-create function app.find_told_elsewhere(report public.scheduled_reports, site uuid) returns jsonb
+-- Where the people who read this report were last told of a site, as in `told_sites`: by itself, or by another one of its kind
+-- and rhythm. A monthly one sums up what the weekly ones have told. A site that was away for a season begins anew.
+create function app.find_told(report public.scheduled_reports, site uuid) returns jsonb
 language sql stable security definer set search_path = ''
 as $$
-  select stop from public.scheduled_reports other
-  cross join lateral (select coalesce(other.told_sites -> site::text, other.told_sites -> '')) told (stop)
-  where other.organization_id = report.organization_id and other.id <> report.id
-    and (other.report_type, other.frequency) = (report.report_type, report.frequency)
-    and other.recipients @> report.recipients
-    and (stop ->> 'at')::timestamptz > coalesce(report.told_at, now()) - interval '7 days'
+  select stop from (
+    select report.told_sites -> site::text
+    union all
+    select coalesce(other.told_sites -> site::text, other.told_sites -> '') from public.scheduled_reports other
+    where other.organization_id = report.organization_id and other.id <> report.id
+      and (other.report_type, other.frequency) = (report.report_type, report.frequency)
+      and other.recipients @> report.recipients
+  ) told (stop)
+  where (stop ->> 'at')::timestamptz > coalesce(report.told_at, now()) - interval '62 days'
   order by (stop ->> 'at')::timestamptz desc limit 1
 $$;
 -- A new report for some of the buildings of another one goes on where that one stopped.
@@ -183,7 +186,7 @@ as $$
 begin
   select min((stop ->> 'since')::date), min((stop ->> 'day')::date), min((stop ->> 'at')::timestamptz)
   into new.told_since, new.told_day, new.told_at
-  from unnest(new.site_ids) site cross join lateral app.find_told_elsewhere(new, site) stop;
+  from unnest(new.site_ids) site cross join lateral app.find_told(new, site) stop;
   return new;
 end
 $$;
@@ -196,9 +199,9 @@ create function app.note_new_sites() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
-  new.told_sites := coalesce((
+  new.told_sites := new.told_sites || coalesce((
     select jsonb_object_agg(s.id, coalesce(
-      app.find_told_elsewhere(new, s.id),
+      app.find_told(new, s.id),
       jsonb_build_object('since', night, 'day', night - 1, 'at', begin)
     ))
     from public.sites s
@@ -207,11 +210,7 @@ begin
       else new.told_at - interval '7 days'
     end) first (begin)
     cross join lateral (select (begin at time zone new.timezone)::date) at_site (night)
-    where s.id = any (new.site_ids)
-  ), '{}') || coalesce((
-    -- One that was away for a season begins anew.
-    select jsonb_object_agg(id, stop) from jsonb_each(new.told_sites) known (id, stop)
-    where (stop ->> 'at')::timestamptz > new.told_at - interval '62 days'
+    where s.id = any (new.site_ids) and s.id <> all (coalesce(old.site_ids, '{}'))
   ), '{}');
   return new;
 end

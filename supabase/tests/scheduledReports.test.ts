@@ -574,7 +574,12 @@ describe('The delivery', () => {
       expect(await tell(common, 1)).toMatchObject({ shifts: 0 })
       expect((await readMails())[0]?.text).toContain('Corrected since the last report')
       expect(await tell(insurers, 1)).toMatchObject({ shifts: 1 })
-      expect(await tell(await addSchedule(report), 2), 'in a report of its own again').toMatchObject({ shifts: 0 })
+      const again = await addSchedule(report)
+      await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [common, [HILLCREST]])
+      expect(await tell(again, 2), 'in a report of its own again').toMatchObject({ shifts: 0 })
+      await backend.sql("update shift_reports set created_at = now() + interval '1.5 days' where site_id = $1", [site])
+      await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [common, [HILLCREST, site]])
+      expect(await tell(common, 3), 'and back').toMatchObject({ shifts: 0 })
       expect(await tell(await addSchedule({ ...report, frequency: 'monthly' }), 40)).toMatchObject({ shifts: 1 })
       await backend.sql('delete from sites where id = $1', [site])
     },
