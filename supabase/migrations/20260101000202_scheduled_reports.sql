@@ -163,8 +163,8 @@ create trigger keep_columns before update on public.scheduled_reports
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row when (new.last_of is null) execute function app.limit_schedules();
--- Where the people who read this report were last told of a site, as in `told_sites`: by itself, or by another one of its kind
--- and rhythm. A monthly one sums up what the weekly ones have told. A site that was away for a season begins anew.
+-- Where the people who read this report were last told of a site, as in `told_sites`: by itself, or by another one of its kind.
+-- A monthly one sums up what the weekly ones have told. A site that was away for a season begins anew.
 create function app.find_told(report public.scheduled_reports, site uuid) returns jsonb
 language sql stable security definer set search_path = ''
 as $$
@@ -173,8 +173,8 @@ as $$
     union all
     select coalesce(other.told_sites -> site::text, other.told_sites -> '') from public.scheduled_reports other
     where other.organization_id = report.organization_id and other.id <> report.id
-      and (other.report_type, other.frequency) = (report.report_type, report.frequency)
-      and other.recipients @> report.recipients
+      and other.report_type = report.report_type and other.recipients @> report.recipients
+      and (other.frequency = report.frequency or report.frequency <> 'monthly')
   ) told (stop)
   where (stop ->> 'at')::timestamptz > coalesce(report.told_at, now()) - interval '62 days'
   order by (stop ->> 'at')::timestamptz desc limit 1
@@ -233,8 +233,8 @@ begin
     where site <> '' and ((r.told_sites -> site ->> 'at')::timestamptz > (stop ->> 'at')::timestamptz) is not true
   ), '{}')
   where r.organization_id = old.organization_id and r.last_of is null
-    and (r.report_type, r.frequency) = (old.report_type, old.frequency)
-    and old.recipients @> r.recipients;
+    and r.report_type = old.report_type and old.recipients @> r.recipients
+    and (r.frequency = old.frequency or r.frequency <> 'monthly');
   return null;
 end
 $$;

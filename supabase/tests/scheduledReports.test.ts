@@ -487,7 +487,7 @@ describe('The delivery', () => {
         site,
         days,
       ])
-      const first = await addSchedule({ frequency: 'daily', site_ids: [site] })
+      const first = await addSchedule({ frequency: 'daily', site_ids: [site], recipients: ['insurer@mill.test'] })
       await deliverScheduledReport(await readSchedule(first), null, Date.now())
       expect((await readLog(first)).metrics_snapshot).toMatchObject({ shifts })
     }

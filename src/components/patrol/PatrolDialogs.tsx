@@ -35,7 +35,7 @@ interface PatrolDialogsProps {
 
 /** The field tools over the patrol screen, each there only while open. */
 export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, endShift, endWalk }: PatrolDialogsProps) {
-  const { isHere, setWriting, takeUpPatrol } = usePatrol()
+  const { isHere, setWriting } = usePatrol()
   const toast = useToast()
   const { currentLocation, selfGuard, logs, pendingCheckInLocation } = view
   const siteLocation = site.location && { lat: site.location.lat, lng: site.location.lng }
@@ -48,10 +48,8 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
   const isWriting = (isInOtherSheet || view.showCheckInModal) && !isEndAsked
   useEffect(() => {
     setWriting(isWriting)
-    // On a post's tablet, a colleague may look for the way to sign the last officer out.
-    if (isWriting && !view.showEndShiftSummary) takeUpPatrol()
     return () => setWriting(false)
-  }, [isWriting, view.showEndShiftSummary, setWriting, takeUpPatrol])
+  }, [isWriting, setWriting])
 
   useEffect(() => {
     const load = () => void preloadFieldTools()

@@ -4,12 +4,14 @@ import { createLogger } from '../../config/logger'
 import { pathStorageKey } from '../../config/storageKeys'
 import { usePatrol } from '../../providers/PatrolProvider'
 import { GuardStatus } from '../../types/guard'
+import { LogAudience, type LogEntry } from '../../types/log'
 import type { PathPoint, Site } from '../../types/site'
 import type { User } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { findForgottenEnd } from '../../utils/forgottenWatch'
 import { findLastPlace } from '../../utils/lastPlace'
 import { readStoredJson } from '../../utils/readStoredJson'
+import { useStableCallback } from '../useStableCallback'
 import { useBatteryStatus } from './useBatteryStatus'
 import { useCheckpointMonitor } from './useCheckpointMonitor'
 import { useGuardLogs } from './useGuardLogs'
@@ -25,9 +27,17 @@ const logger = createLogger('GuardLogic')
 export function useGuardCore(user: User, site: Site, shiftStartTime: number, shiftId: string) {
   const [status, setStatus] = useState<GuardStatus>(GuardStatus.ON_PATROL)
   const [knownPath] = useState(() => readPath(user.id, shiftId))
-  const { isHere } = usePatrol()
+  const { isHere, takeUpPatrol } = usePatrol()
   const battery = useBatteryStatus()
   const timeline = useGuardLogs(user.id, shiftStartTime, shiftId)
+  /**
+   * For what the officer does: whoever records something patrols with this device. A colleague may only look for the way to
+   * sign the last officer out on a post's tablet.
+   */
+  const addWork = useStableCallback((entry: LogEntry) => {
+    timeline.addLog(entry)
+    if (entry.audience !== LogAudience.OFFICER) takeUpPatrol()
+  })
   const { areLimitsKnown, ...limits } = useShiftLimits(user.id, shiftStartTime, shiftId)
   const { lockedAt, overrideUntil } = limits.shiftLimits
   // Whoever forgot to end the watch opens the app at home: that is no part of the patrol any more.
@@ -35,7 +45,7 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
   const { unsavedPathPointsRef, ...tracking } = useLocationTracking({ site, shiftId, knownPath, isPaused, isHere })
   const { currentLocation, pathHistory } = tracking
   const { logs, addLog, removeLog, hasMoreDbLogs } = timeline
-  const voice = useVoiceSession({ user, site, shiftId, addLog, removeLog })
+  const voice = useVoiceSession({ user, site, shiftId, addLog: addWork, removeLog })
   const monitor = useCheckpointMonitor({
     ...{ user, site, shiftId, shiftStartTime, logs, addLog, isHere, isPaused },
     isTimelineComplete: !hasMoreDbLogs,
@@ -62,7 +72,7 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
     status,
     setStatus,
     battery,
-    timeline,
+    timeline: { ...timeline, addLog: addWork },
     ...limits,
     forgottenSince,
     ...tracking,
