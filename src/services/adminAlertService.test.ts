@@ -7,6 +7,7 @@ import { wait } from '../utils/wait'
 import {
   createAdminAlert,
   createLocationMismatchAlert,
+  isCallUnanswered,
   notifyAdminOfAlert,
   raiseAlertSurely,
 } from './adminAlertService'
@@ -34,6 +35,15 @@ const raise = (type: AdminAlertType, id?: string) =>
   createAdminAlert({ id, type, details: 'Help '.repeat(50), officerId: officer.id, metadata: { siteName: 'Mill' } })
 const readAlerts = () => backend.sql<{ id: string }>('select id from admin_alerts')
 const readPushes = () => backend.sql<{ payload: object }>("select payload from outbox where kind = 'push'")
+
+it('knows of a call for help that nobody has answered for ten minutes', async () => {
+  await raise('EMERGENCY')
+  expect(await isCallUnanswered(officer.id)).toBe(false)
+  await backend.sql(`update admin_alerts set "timestamp" = now() - interval '11 minutes'`)
+  expect(await isCallUnanswered(officer.id)).toBe(true)
+  await backend.sql('update admin_alerts set answered_at = now()')
+  expect(await isCallUnanswered(officer.id)).toBe(false)
+})
 
 it('tells the administrators by push and mail, and leaves no alarm on the own device', async () => {
   const id = crypto.randomUUID()

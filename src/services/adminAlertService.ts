@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { AdminAlertType, type NewAdminAlert } from '../types/alert'
 import type { ServiceResult } from '../types/result'
@@ -11,9 +12,9 @@ import { isUuid } from '../utils/uuid'
 import { wait } from '../utils/wait'
 import { buildIncidentActionUrl } from '../utils/webAppUrl'
 import { storeAlert } from './alerts/adminAlertList'
-import { answerSoon, retryChange } from './backend/backendAnswers'
+import { answerSoon, readAnswer, retryChange } from './backend/backendAnswers'
 import { invokeFunction } from './backend/functionCalls'
-import { backendClient } from './backendClient'
+import { backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('AlertService')
 
@@ -87,6 +88,19 @@ export async function raiseAlert({ occurredAt = readTime(), ...alert }: NewAdmin
   }
   const answer = await invokeFunction<{ isUnheard?: boolean } | null>('raise-alert', body)
   if (answer?.isUnheard) window.dispatchEvent(new Event(UNHEARD_CALL_EVENT))
+}
+
+/** By now, the administrators are mailed of the call a second time. */
+const ANSWER_TIME_MS = 10 * MINUTE_MS
+
+/** Whether the officer's newest call for help has reached the office, and nobody has answered it for a while. */
+export async function isCallUnanswered(officerId: string): Promise<boolean> {
+  const calls = requireBackendClient().from('admin_alerts').select('answered_at, timestamp')
+  const newest = calls.match({ officer_id: officerId, type: AdminAlertType.EMERGENCY })
+  const [call] = await readAnswer<{ answered_at: string | null; timestamp: string }[]>(
+    newest.order('timestamp', { ascending: false }).limit(1),
+  )
+  return call !== undefined && call.answered_at === null && readTime() - Date.parse(call.timestamp) > ANSWER_TIME_MS
 }
 
 /** Raises an alert however long a dead spot lasts, unless it turns out to be untrue. Nobody waits for it. */

@@ -30,6 +30,7 @@ import { PatrolOverview } from './PatrolOverview'
 import { PendingHandoffBanner } from './PendingHandoffBanner'
 import { ScanVerifiedOverlay, ScanVerifyingOverlay } from './ScanOverlays'
 import { SiteNews } from './SiteNews'
+import { UnansweredCallNotice } from './UnansweredCallNotice'
 import { UnsentCallNotice } from './UnsentCallNotice'
 import { useGeofenceNotice } from './useGeofenceNotice'
 import { usePatrolLink } from './usePatrolLink'
@@ -144,6 +145,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
           <PendingHandoffBanner guardId={user.id} siteId={site.id} />
           <PatrolLink userId={user.id} gpsSignalLost={view.gpsSignalLost} />
           <UnsentCallNotice />
+          <UnansweredCallNotice userId={user.id} logs={logs} />
           <SiteNews />
           <ShiftLimitBanner
             limits={shiftLimits}

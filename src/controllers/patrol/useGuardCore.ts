@@ -4,7 +4,7 @@ import { createLogger } from '../../config/logger'
 import { pathStorageKey } from '../../config/storageKeys'
 import { usePatrol } from '../../providers/PatrolProvider'
 import { GuardStatus } from '../../types/guard'
-import { LogAudience, type LogEntry } from '../../types/log'
+import { LogAudience, type LogEntry, LogEntryType } from '../../types/log'
 import type { PathPoint, Site } from '../../types/site'
 import type { User } from '../../types/user'
 import { readTime } from '../../utils/clock'
@@ -53,7 +53,9 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
   const trackingGap = usePatrolOfflineSync(user.id, unsavedPathPointsRef)
   const lastPlace = findLastPlace(logs, currentLocation)
   // A post's tablet stays awake beside a forgotten watch: once that is locked, its officer is missed, and it ends by itself.
-  useStatusHeartbeat(isHere && !isPaused, user, site.name, status, lastPlace, battery.level)
+  const isAtWork =
+    lockedAt === null || logs.some(({ type, timestamp }) => type !== LogEntryType.SYSTEM && timestamp > lockedAt)
+  useStatusHeartbeat(isHere && areLimitsKnown && isAtWork, user, site.name, status, lastPlace, battery.level)
 
   useEffect(() => {
     if (pathHistory.length === 0) return
