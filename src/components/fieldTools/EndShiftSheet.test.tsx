@@ -126,7 +126,7 @@ it('tells of an incident that the phone learns of only after "Confirm"', async (
 })
 
 it('asks when a forgotten watch ended, and proposes its last sign', async () => {
-  const forgottenSince = startTime + 8 * 3_600_000
+  const forgottenSince = startTime + 4 * 3_600_000
   open({ forgottenSince })
   const entry = screen.getByLabelText('End of watch')
   expect(entry).toHaveProperty('value', toDateTimeLocalValue(forgottenSince))
@@ -143,7 +143,7 @@ it('asks when a forgotten watch ended, and proposes its last sign', async () => 
 
 it.each([
   ['that recorded nothing after its beginning', () => startTime + 600_000],
-  ['of somebody who may still wait for the relief', () => Date.now() - 3 * 3_600_000],
+  ['of somebody who may still wait for the relief at a quiet gate', () => Date.now() - 7 * 3_600_000],
 ])('proposes no end for a forgotten watch %s', (_, findLastSign) => {
   const forgottenSince = findLastSign()
   open({ forgottenSince })

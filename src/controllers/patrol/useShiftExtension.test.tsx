@@ -11,14 +11,18 @@ vi.mock('../../providers/PatrolProvider', () => ({ usePatrol: () => ({ activeSit
 afterEach(cleanup)
 
 it.each([
-  ['of an officer who is at work is extended', null, true],
-  ['in which little happens is extended', 3, true],
-  ['that was forgotten yesterday has to be ended first', 21, false],
-])('a watch %s', async (_, silentHours, isExtended) => {
+  ['of an officer who is at work is extended', null, null, true],
+  ['in which little happens is extended', 3, null, true],
+  ['in which nothing happened half the night is extended', 7, 0.5, true],
+  ['that was forgotten yesterday has to be ended first', 21, 10, false],
+])('a watch %s', async (_, silentHours, lockedHours, isExtended) => {
   vi.mocked(requestShiftExtension).mockReset().mockResolvedValue(true)
   const view = {
     ...{ addLog: vi.fn(), applyOverride: vi.fn(), setShowEndShiftSummary: vi.fn() },
-    ...{ currentLocation: null, shiftLimits: { overrideUntil: null } },
+    ...{
+      currentLocation: null,
+      shiftLimits: { overrideUntil: null, lockedAt: lockedHours && Date.now() - lockedHours * HOUR_MS },
+    },
     forgottenSince: silentHours && Date.now() - silentHours * HOUR_MS,
   } as unknown as Parameters<typeof useShiftExtension>[2]
   const user = { id: 'ann', name: 'Ann', role: 'GUARD', organizationId: 'agency' } as const

@@ -30,8 +30,10 @@ export function useShiftExtension(
   const toast = useToast()
 
   return useAction(async () => {
-    // Extended today, yesterday's forgotten watch would go on through the next one: it has to be ended first.
-    if (forgottenSince !== null && readTime() - forgottenSince >= NIGHT_MS) return setShowEndShiftSummary(true)
+    // Extended today, yesterday's forgotten watch would go on through the next one: it has to be ended first. At a quiet gate,
+    // nothing may have been recorded for hours before the lock.
+    const idleSince = Math.max(forgottenSince ?? 0, shiftLimits.lockedAt ?? 0)
+    if (forgottenSince !== null && readTime() - idleSince >= NIGHT_MS) return setShowEndShiftSummary(true)
     const { id: officerId, organizationId } = user
     if (!organizationId) {
       toast.warning('Extension Unavailable', 'No active shift found.')

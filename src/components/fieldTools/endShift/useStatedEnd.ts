@@ -3,15 +3,15 @@ import { HOUR_MS, MINUTE_MS } from '../../../config/constants'
 import { readTime } from '../../../utils/clock'
 import { parseDateTimeLocalValue, toDateTimeLocalValue } from '../../../utils/reports/dateTimeInput'
 
-const SAME_DAY_MS = 6 * HOUR_MS
+const LONG_WATCH_MS = 12 * HOUR_MS
 
 /** When the watch ended: with the tap on "Confirm", or by the last sign of a forgotten one, until the officer says otherwise. */
 export function useStatedEnd(shiftStartTime: number, lastSign: number | null) {
   const [text, setText] = useState<string | null>(null)
-  // No proposal is a last sign in the first hour, which would hardly be paid, nor one of the same day: the officer may still
-  // stand at the gate, with the phone in a pocket since then, because the relief came late.
+  // No proposal is a last sign in the first hour, which would hardly be paid, nor one that may be of this very watch: the officer
+  // may still stand at a quiet gate, with the phone in a pocket since then, because the relief came late.
   const [openedAt] = useState(readTime)
-  const isProposed = lastSign === null || (lastSign >= shiftStartTime + HOUR_MS && openedAt - lastSign > SAME_DAY_MS)
+  const isProposed = lastSign === null || (lastSign >= shiftStartTime + HOUR_MS && openedAt - lastSign > LONG_WATCH_MS)
   const entered = text ?? (isProposed ? toDateTimeLocalValue(lastSign ?? readTime()) : '')
   const stated = text === null && isProposed ? lastSign : parseDateTimeLocalValue(entered)
   const isPossible = stated === null || (stated >= shiftStartTime + MINUTE_MS && stated <= readTime())
