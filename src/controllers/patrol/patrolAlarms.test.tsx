@@ -66,6 +66,10 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   pass(10)
   expect(warnings, 'of a shift that is over').toEqual([])
   cleanup()
+  const justExtended = { ...patrol, logs, isTimelineComplete: true, isPaused: false, extendedAt: readTime() }
+  renderHook(() => useCheckpointMonitor(justExtended), { wrapper: ToastProvider })
+  expect(warnings, 'of a shift that was locked').toEqual([])
+  cleanup()
   openScreen()
   expect(warnings).toEqual(['MISSED SCAN: Checkpoint Dock'])
   cleanup()

@@ -40,6 +40,8 @@ interface MonitoredPatrol {
   isHere: boolean
   /** Nobody is late for a checkpoint of a shift that is over. */
   isPaused: boolean
+  /** When the officer has extended the shift: until then it may have been locked, and nothing could be scanned. */
+  extendedAt?: number
   addLog: (entry: LogEntry) => void
 }
 
@@ -70,7 +72,8 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
 
   /** Returns the level that the checkpoint has just reached. */
   function checkOne(checkpoint: Checkpoint, now: number): CheckpointEscalation | null {
-    const watched = { ...checkpoint, lastScanned: findLastScan(patrol, checkpoint) }
+    const knownSince = Math.max(checkpoint.knownSince ?? 0, patrol.extendedAt ?? 0)
+    const watched = { ...checkpoint, knownSince, lastScanned: findLastScan(patrol, checkpoint) }
     const level = levels.get(checkpoint.id) ?? 0
     const escalation = computeCheckpointEscalation(watched, shiftStartTime, now, level)
     if (escalation) {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { MAX_PATH_POINTS } from '../../config/constants'
+import { MAX_PATH_POINTS, MINUTE_MS, SHIFT_EXTENSION_MIN } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { pathStorageKey } from '../../config/storageKeys'
 import { usePatrol } from '../../providers/PatrolProvider'
@@ -48,6 +48,7 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
   const voice = useVoiceSession({ user, site, shiftId, addLog: addWork, removeLog })
   const monitor = useCheckpointMonitor({
     ...{ user, site, shiftId, shiftStartTime, logs, addLog, isHere, isPaused },
+    extendedAt: overrideUntil ? overrideUntil - SHIFT_EXTENSION_MIN * MINUTE_MS : undefined,
     isTimelineComplete: !hasMoreDbLogs,
   })
   const trackingGap = usePatrolOfflineSync(user.id, unsavedPathPointsRef)
