@@ -7,6 +7,7 @@ import { ACTIVE_STATUSES, type GuardStatus } from '../types/guard'
 import type { PatrolContextValue, ShiftEnd } from '../types/patrol'
 import type { Site } from '../types/site'
 import { readFailureMessage } from '../utils/describeFailure'
+import { isAdministrator } from '../utils/roles'
 import { useAuth } from './AuthProvider'
 import { useData } from './DataProvider'
 import { useNavigation } from './NavigationProvider'
@@ -156,6 +157,8 @@ function useRestore(store: PatrolStore, { user, dbConnected }: PatrolSurrounding
   const userId = user?.id
   const organizationId = user?.organizationId
   const isOnPatrol = state.activeSite !== null && state.shiftStartTime !== null
+  // An open office offers no second patrol to whoever has begun one on the phone.
+  const isAtDesk = user !== null && isAdministrator(user)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another agency has other patrols.
   useEffect(() => {
@@ -172,10 +175,11 @@ function useRestore(store: PatrolStore, { user, dbConnected }: PatrolSurrounding
         if (!change) void restore(store)
         else if (change.eventType === 'UPDATE' && !ACTIVE_STATUSES.includes(change.new.status))
           void followRemoteEnd(store)
+        else if (isAtDesk && !store.getState().activeSite && !store.getState().isStartingPatrol) void restore(store)
       },
       onStatus: (status) => logger.debug('Patrol channel:', status),
     })
-  }, [store, userId, dbConnected])
+  }, [store, userId, dbConnected, isAtDesk])
 
   useEffect(() => {
     if (!userId || !dbConnected || !isOnPatrol) return
