@@ -1,4 +1,5 @@
 import { Award, CalendarDays, ChartLine, Timer } from 'lucide-react'
+import { COUNTED_ONCE } from '../../utils/reports/compliance'
 import { Card } from '../ui/Card'
 import { EmptyState } from '../ui/EmptyState'
 import { FailedState } from '../ui/FailedState'
@@ -104,11 +105,14 @@ function Figures({ figures }: { figures: AnalyticsState }) {
             description="Guard performance scorecards will appear once patrol data is available."
           />
         ) : (
-          <div className="grid gap-3 md:grid-cols-2 2xl:grid-cols-3">
-            {guardPerformance.slice(0, SHOWN_SCORECARDS).map((guard, index) => (
-              <GuardScorecard key={guard.guardId} guard={guard} rank={index + 1} />
-            ))}
-          </div>
+          <>
+            <div className="grid gap-3 md:grid-cols-2 2xl:grid-cols-3">
+              {guardPerformance.slice(0, SHOWN_SCORECARDS).map((guard, index) => (
+                <GuardScorecard key={guard.guardId} guard={guard} rank={index + 1} />
+              ))}
+            </div>
+            <p className="mt-4 text-sm text-muted-foreground">{COUNTED_ONCE}</p>
+          </>
         )}
       </Card>
       <HoursPanel hours={figures.hoursTracking} />
