@@ -1,4 +1,4 @@
-import { MINUTE_MS } from '../config/constants'
+import { HOUR_MS, MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { AdminAlertType, type NewAdminAlert } from '../types/alert'
 import type { ServiceResult } from '../types/result'
@@ -93,14 +93,17 @@ export async function raiseAlert({ occurredAt = readTime(), ...alert }: NewAdmin
 /** By now, the administrators are mailed of the call a second time. */
 const ANSWER_TIME_MS = 10 * MINUTE_MS
 
-/** Whether the officer's newest call for help has reached the office, and nobody has answered it for a while. */
+/** Whether a call for help of the last hours has reached the office, and nobody has answered that one or a later one for a while. */
 export async function isCallUnanswered(officerId: string): Promise<boolean> {
+  const since = new Date(readTime() - 2 * HOUR_MS).toISOString()
   const calls = requireBackendClient().from('admin_alerts').select('answered_at, timestamp')
-  const newest = calls.match({ officer_id: officerId, type: AdminAlertType.EMERGENCY })
-  const [call] = await readAnswer<{ answered_at: string | null; timestamp: string }[]>(
-    newest.order('timestamp', { ascending: false }).limit(1),
+  const recent = calls.match({ officer_id: officerId, type: AdminAlertType.EMERGENCY }).gt('timestamp', since)
+  const newestFirst = await readAnswer<{ answered_at: string | null; timestamp: string }[]>(
+    recent.order('timestamp', { ascending: false }),
   )
-  return call !== undefined && call.answered_at === null && readTime() - Date.parse(call.timestamp) > ANSWER_TIME_MS
+  const answered = newestFirst.findIndex((call) => call.answered_at !== null)
+  const oldest = (answered < 0 ? newestFirst : newestFirst.slice(0, answered)).at(-1)
+  return oldest !== undefined && readTime() - Date.parse(oldest.timestamp) > ANSWER_TIME_MS
 }
 
 /** Raises an alert however long a dead spot lasts, unless it turns out to be untrue. Nobody waits for it. */

@@ -38,8 +38,12 @@ export function GpsCheckpointList({ gps, onBack }: { gps: GpsCheckpointsState; o
               key={row.checkpoint.id}
               leading={<MapPin className="size-5 shrink-0 text-primary" />}
               title={row.checkpoint.name}
-              // Whole: it says how far off the officer is.
-              description={<span className="whitespace-normal">{row.verification.message}</span>}
+              // Whole: it says how far off the officer is. That a scan is verified would read as if it were recorded.
+              description={
+                <span className="whitespace-normal">
+                  {fix && row.verification.withinRange ? 'Tap to record the scan' : row.verification.message}
+                </span>
+              }
               trailing={<Distance row={row} hasFix={fix !== null} />}
               onClick={() => gps.choose(row)}
             />
