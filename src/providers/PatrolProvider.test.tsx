@@ -20,6 +20,7 @@ import type { Site } from '../types/site'
 import { UserRole } from '../types/user'
 import { forgetOnDevice } from '../utils/forgetPerson'
 import { formatMoment } from '../utils/timeOfDay'
+import { wait } from '../utils/wait'
 import { AuthContext } from './AuthProvider'
 import { DataContext, type DataContextValue } from './DataProvider'
 import { NavigationProvider, useNavigation } from './NavigationProvider'
@@ -486,20 +487,28 @@ it('follows what administrators change at the site, and keeps the scans that wai
   expect(result.current.patrol.activeSite?.news).toBeUndefined()
 })
 
-it('finds an end of which no live message came', async () => {
+it.each([false, true])('finds an end of which no live message came (of a locked shift: %s)', async (wasLocked) => {
   const app = await open()
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   await app.start()
-  await backend.sql("update shifts set start_time = now() - interval '1 hour' where status = 'ACTIVE'")
+  await backend.sql(
+    "update shifts set start_time = now() - interval '1 hour', locked_at = case when $1 then now() end where status = 'ACTIVE'",
+    [wasLocked],
+  )
   await changeUnheard('guards', `select close_shift(user_id, now(), null, true) from guards where status = 'ON_PATROL'`)
   const readHeard = () => readRow<{ at: string }>('select updated_at as at from guards')
   const { at: heardBefore } = await readHeard()
   // One report each half minute, and earlier tests have sent theirs.
-  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + (wasLocked ? 180_000 : 60_000))
   vi.advanceTimersByTime(60_000)
   await vi.waitFor(() => expect(app.result.current.patrol.activeSite).toBeNull(), 10_000)
   vi.useRealTimers()
   expect(app.readToast('Shift Auto-Ended')).toMatch(/^Your phone was not heard of for long/)
+  if (wasLocked) {
+    await wait(500)
+    expect((await readHeard()).at, 'a tablet that lies there').toEqual(heardBefore)
+    window.dispatchEvent(new Event('pointerdown'))
+  }
   await vi.waitFor(async () => expect((await readHeard()).at).not.toEqual(heardBefore), 10_000)
   clock.mockRestore()
 })

@@ -26,13 +26,20 @@ export function buildGuardConversationId(userId: string, shiftStartTime?: number
 export async function fetchShiftEnd(
   shiftId: string,
   userId: string,
-): Promise<{ time: number; isAutomatic: boolean; isReported: boolean; siteName: string | null } | null> {
+): Promise<{
+  time: number
+  isAutomatic: boolean
+  isReported: boolean
+  wasLocked: boolean
+  siteName: string | null
+} | null> {
   const shifts = requireBackendClient()
     .from('shifts')
-    .select('end_time, is_auto_ended, site_name, shift_reports(is_plain), time_logs(end_time)')
+    .select('end_time, is_auto_ended, locked_at, site_name, shift_reports(is_plain), time_logs(end_time)')
   const row = await readAnswer<{
     end_time: string | null
     is_auto_ended: boolean | null
+    locked_at: string | null
     site_name: string | null
     shift_reports: { is_plain: boolean | null }[]
     time_logs: { end_time: string | null } | null
@@ -43,6 +50,7 @@ export async function fetchShiftEnd(
     time: Date.parse(row.time_logs?.end_time ?? row.end_time),
     isAutomatic: row.is_auto_ended === true,
     isReported: row.shift_reports.some(({ is_plain }) => is_plain !== true),
+    wasLocked: row.locked_at !== null,
     siteName: row.site_name,
   }
 }

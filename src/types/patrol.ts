@@ -24,6 +24,8 @@ export interface ShiftEnd {
 export interface ClearPatrolOptions {
   /** Not by the officer. */
   isUnexpected?: boolean
+  /** For its length: nobody may have been there for hours. */
+  wasLocked?: boolean
   showToast?: boolean
   toastTitle?: string
   toastMessage?: string

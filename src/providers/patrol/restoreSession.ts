@@ -139,16 +139,19 @@ async function explainEnd(
   // On another phone, perhaps by a colleague's mistake; or this one has closed the app before it heard that the end went through.
   if (end.isReported) return { showToast: true, isUnexpected: true, toastMessage: describeEnd(end.time) }
   const isWhole = !endedId || offlineService.listQueuedEntries(endedId).length === 0
+  const { wasLocked } = end
   return end.isAutomatic
     ? {
         showToast: true,
         isUnexpected: true,
+        wasLocked,
         toastTitle: 'Shift Auto-Ended',
         toastMessage: `Your phone was not heard of for long, so your patrol at ${name} was ended. It counts until ${time}; what this phone has yet to send may add to that.`,
       }
     : {
         showToast: true,
         isUnexpected: true,
+        wasLocked,
         toastMessage: `Your office or another phone ended your patrol at ${name}: ${time}.${isWhole ? '' : ' What this phone has yet to send may add to that.'}`,
       }
 }
@@ -192,7 +195,12 @@ function standDown(store: PatrolStore, user: User, announcement?: ClearPatrolOpt
     logger.info('Clearing orphaned local patrol state (not found in database)')
     // The office may have ended it because this phone was silent, and still be looking for the officer. After a sign-out
     // the phone has nothing but the announcement left.
-    if (isHere || !activeSite) void updateGuardStatus(user.id, null, null)
+    const report = () => void updateGuardStatus(user.id, null, null)
+    // A forgotten phone or tablet may lie awake beside a locked watch: there, only a touch tells of somebody.
+    if (isHere || !activeSite) {
+      if (announcement?.wasLocked) window.addEventListener('pointerdown', report, { once: true })
+      else report()
+    }
     if (isHere && shiftId && announcement?.isUnexpected && !mayHide(readTimelineCache(user.id, shiftId))) {
       // Nobody watches over the officer from now on, nor pays, and the phone may be in a pocket.
       playCheckpointWarningCue()
