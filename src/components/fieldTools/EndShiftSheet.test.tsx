@@ -126,7 +126,8 @@ it('tells of an incident that the phone learns of only after "Confirm"', async (
 })
 
 it('asks when a forgotten watch ended, and proposes its last sign', async () => {
-  const forgottenSince = startTime + 4 * 3_600_000
+  startTime -= 24 * 3_600_000
+  const forgottenSince = startTime + 8 * 3_600_000
   open({ forgottenSince })
   const entry = screen.getByLabelText('End of watch')
   expect(entry).toHaveProperty('value', toDateTimeLocalValue(forgottenSince))
@@ -142,11 +143,12 @@ it('asks when a forgotten watch ended, and proposes its last sign', async () => 
 })
 
 it.each([
-  ['that recorded nothing after its beginning', () => startTime + 600_000],
-  ['of somebody who may still wait for the relief at a quiet gate', () => Date.now() - 7 * 3_600_000],
-])('proposes no end for a forgotten watch %s', (_, findLastSign) => {
-  const forgottenSince = findLastSign()
-  open({ forgottenSince })
+  ['that recorded nothing after its beginning', 24, 0.2],
+  ['of somebody who may still wait for the relief at a quiet gate', 13.6, 1.4],
+])('proposes no end for a forgotten watch %s', (_, hours, lastHour) => {
+  const shiftStartTime = Date.now() - hours * 3_600_000
+  const forgottenSince = shiftStartTime + lastHour * 3_600_000
+  open({ forgottenSince, shiftStartTime })
   const button = screen.getByRole('button', { name: 'Confirm End of Watch' })
   expect(button).toHaveProperty('disabled', true)
   // Who left so early says so.

@@ -3,7 +3,8 @@ import { HOUR_MS, MINUTE_MS } from '../../../config/constants'
 import { readTime } from '../../../utils/clock'
 import { parseDateTimeLocalValue, toDateTimeLocalValue } from '../../../utils/reports/dateTimeInput'
 
-const LONG_WATCH_MS = 12 * HOUR_MS
+/** Longer than a night's watch and the wait for a relief that comes late. */
+const LONG_WATCH_MS = 18 * HOUR_MS
 
 /** When the watch ended: with the tap on "Confirm", or by the last sign of a forgotten one, until the officer says otherwise. */
 export function useStatedEnd(shiftStartTime: number, lastSign: number | null) {
@@ -11,7 +12,8 @@ export function useStatedEnd(shiftStartTime: number, lastSign: number | null) {
   // No proposal is a last sign in the first hour, which would hardly be paid, nor one that may be of this very watch: the officer
   // may still stand at a quiet gate, with the phone in a pocket since then, because the relief came late.
   const [openedAt] = useState(readTime)
-  const isProposed = lastSign === null || (lastSign >= shiftStartTime + HOUR_MS && openedAt - lastSign > LONG_WATCH_MS)
+  const isProposed =
+    lastSign === null || (lastSign >= shiftStartTime + HOUR_MS && openedAt - shiftStartTime > LONG_WATCH_MS)
   const entered = text ?? (isProposed ? toDateTimeLocalValue(lastSign ?? readTime()) : '')
   const stated = text === null && isProposed ? lastSign : parseDateTimeLocalValue(entered)
   const isPossible = stated === null || (stated >= shiftStartTime + MINUTE_MS && stated <= readTime())
