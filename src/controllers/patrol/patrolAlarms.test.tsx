@@ -127,7 +127,7 @@ it('accuses nobody on a device that only looks on, nor of a watch that ended or 
     site,
     shiftId: await addShift(user, Date.now() - 600 * MINUTE_MS),
     shiftStartTime: Date.now() - 600 * MINUTE_MS,
-    logs: [],
+    logs: [{ id: 'n', type: 'OBSERVATION', content: 'Quiet', timestamp: Date.now() - 60 * MINUTE_MS }] as LogEntry[],
     addLog: vi.fn(),
   }
   const open = (isHere: boolean) =>
@@ -151,6 +151,11 @@ it('accuses nobody on a device that only looks on, nor of a watch that ended or 
   expect(await isUntrue?.()).toBe(false)
   await backend.sql("update checkpoints set last_scanned = now() - interval '5 minutes' where id = $1", [gate.id])
   expect(await isUntrue?.(), 'visited by a colleague').toBe(true)
+  cleanup()
+  patrol.logs = []
+  open(true)
+  await vi.waitFor(() => expect(raiseAlertSurely).toHaveBeenCalledTimes(2))
+  expect(await vi.mocked(raiseAlertSurely).mock.lastCall?.[1]?.(), 'who does nothing else either').toBe(false)
 })
 
 it('tells the administrators once of an officer who is not heard of three times in a row, by the phone on patrol', async () => {

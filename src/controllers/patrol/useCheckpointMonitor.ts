@@ -86,8 +86,8 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     if (isWithinCadence(watched, shiftStartTime, now)) forgetOverdue(checkpoint.id)
     // Whatever this device has warned of before: the app may have ended before the administrators were told.
     // Two officers may share the rounds of a site: the office hears of what neither has visited.
-    const lastScanned = Math.max(watched.lastScanned ?? 0, colleagueScans.current.get(checkpoint.id) ?? 0) || undefined
-    const visited = { ...watched, lastScanned }
+    const colleagueScan = (!hasStopped(patrol) && colleagueScans.current.get(checkpoint.id)) || 0
+    const visited = { ...watched, lastScanned: Math.max(watched.lastScanned ?? 0, colleagueScan) || undefined }
     const whole = computeCheckpointEscalation(visited, shiftStartTime, now, 0)
     if (whole?.shouldNotifyAdmin && patrol.isHere) void tellAdministrators(visited, whole)
     return escalation
@@ -156,7 +156,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     const [since, until] = [checkpoint.lastScanned ?? shiftStartTime, readTime()]
     const hasEnded = async () => ((await fetchShiftEnd(patrol.shiftId, officerId))?.time ?? until) < until
     const wasVisited = async () => {
-      const lastScan = await fetchLastScan(checkpoint.id)
+      const lastScan = hasStopped(patrol) ? 0 : await fetchLastScan(checkpoint.id)
       if (lastScan <= since || lastScan >= until) return hasScanBetween(patrol.shiftId, checkpoint.id, since, until)
       colleagueScans.current.set(checkpoint.id, lastScan)
       return true
@@ -199,6 +199,12 @@ function findLastScan({ logs, shiftStartTime, isTimelineComplete }: MonitoredPat
   const { lastScanned = 0 } = checkpoint
   if (isTimelineComplete || lastScanned < shiftStartTime) return scan?.timestamp
   return Math.max(lastScanned, scan?.timestamp ?? 0)
+}
+
+/** A colleague who walks all rounds says nothing of an officer who has recorded nothing for hours. */
+function hasStopped({ logs, shiftStartTime }: MonitoredPatrol): boolean {
+  const work = logs.findLast(({ type, metadata }) => type !== LogEntryType.SYSTEM || metadata?.isManualCheckIn)
+  return readTime() - Math.max(work?.timestamp ?? 0, shiftStartTime) >= TELL_AGAIN_MINUTES * MINUTE_MS
 }
 
 /** Whoever reads of one checkpoint alone must know whether the officer walks any round. */
