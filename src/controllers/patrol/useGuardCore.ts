@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { MAX_PATH_POINTS, MINUTE_MS, SHIFT_EXTENSION_MIN } from '../../config/constants'
+import { HOUR_MS, MAX_PATH_POINTS, MINUTE_MS, SHIFT_EXTENSION_MIN } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { pathStorageKey } from '../../config/storageKeys'
 import { usePatrol } from '../../providers/PatrolProvider'
@@ -53,9 +53,11 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
   })
   const trackingGap = usePatrolOfflineSync(user.id, unsavedPathPointsRef)
   const lastPlace = findLastPlace(logs, currentLocation)
-  // A post's tablet stays awake beside a forgotten watch: once that is locked, its officer is missed, and it ends by itself.
+  // A post's tablet stays awake beside a forgotten watch: some time after that was locked, its officer is missed, and it ends by
+  // itself.
+  const sinceWork = Math.max(lockedAt ?? 0, readTime() - 2 * HOUR_MS)
   const isAtWork =
-    lockedAt === null || logs.some(({ type, timestamp }) => type !== LogEntryType.SYSTEM && timestamp > lockedAt)
+    lockedAt === null || logs.some(({ type, timestamp }) => type !== LogEntryType.SYSTEM && timestamp > sinceWork)
   useStatusHeartbeat(isHere && areLimitsKnown && isAtWork, user, site.name, status, lastPlace, battery.level)
 
   useEffect(() => {
