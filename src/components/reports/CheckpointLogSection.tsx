@@ -3,6 +3,7 @@ import { Fragment, memo } from 'react'
 import type { CheckpointVisits, StructuredReportData } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
 import { countOf } from '../../utils/countOf'
+import { COUNTED_ONCE } from '../../utils/reports/compliance'
 import { listMissedCheckpoints } from '../../utils/reports/patrolRounds'
 import { Badge, type BadgeVariant } from '../ui/Badge'
 import type { Icon } from '../ui/icon'
@@ -38,6 +39,7 @@ export const CheckpointLogSection = memo(function CheckpointLogSection({ checkpo
           </span>
         </p>
       )}
+      {missed.length > 0 && <p className="mt-2 text-sm text-muted-foreground">{COUNTED_ONCE}</p>}
     </ReportCard>
   )
 })

@@ -1,4 +1,3 @@
-import { COUNTED_ONCE } from '../../utils/reports/compliance'
 import { describeCompliance } from '../../utils/reports/reportLines'
 import { ComplianceGauge } from './ComplianceGauge'
 
@@ -16,7 +15,6 @@ export function CompliancePanel({ score, isCadenceKept, caption }: CompliancePan
       <div className="min-w-0">
         {caption && <p className="text-label text-muted-foreground uppercase">{caption}</p>}
         <p className="mt-1 leading-7">{describeCompliance(score, isCadenceKept)}</p>
-        {score < 100 && <p className="mt-1 text-sm text-muted-foreground">{COUNTED_ONCE}</p>}
       </div>
     </div>
   )

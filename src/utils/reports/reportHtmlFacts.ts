@@ -9,6 +9,7 @@ import type {
 } from '../../types/structuredReport'
 import { splitIntoBatches } from '../batches'
 import { toHtml } from '../escapeHtml'
+import { COUNTED_ONCE } from './compliance'
 import { ACTION_LABELS } from './fieldEvents'
 import { type IncidentMedium, PENDING_FILES } from './incidentMedia'
 import { listMissedCheckpoints } from './patrolRounds'
@@ -35,7 +36,7 @@ export function renderCheckpoints({ visits, isCadenceKept }: StructuredReportDat
   return renderSection(
     'Checkpoint Log',
     `${renderRounds(visits, formatTime)}
-${missed.length > 0 ? `<p class="warn"><b>${toHtml(warning)}</b></p>` : ''}
+${missed.length > 0 ? `<p class="warn"><b>${toHtml(warning)}</b></p><p>${COUNTED_ONCE}</p>` : ''}
 ${missed.length === 0 && isCadenceKept === false ? `<p class="warn">${CADENCE_MISSED}</p>` : ''}`,
   )
 }
