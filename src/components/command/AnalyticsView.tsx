@@ -111,7 +111,11 @@ function Figures({ figures }: { figures: AnalyticsState }) {
                 <GuardScorecard key={guard.guardId} guard={guard} rank={index + 1} />
               ))}
             </div>
-            <p className="mt-4 text-sm text-muted-foreground">{COUNTED_ONCE}</p>
+            <p className="mt-4 text-sm text-muted-foreground">
+              {guardPerformance.length > SHOWN_SCORECARDS &&
+                `These are the best ${SHOWN_SCORECARDS} of ${guardPerformance.length} officers. `}
+              {COUNTED_ONCE}
+            </p>
           </>
         )}
       </Card>
