@@ -92,7 +92,7 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   await expectAlerts(3)
   pass(200)
   await expectAlerts(4, 'again, for no round is walked')
-  const isIdle = vi.mocked(raiseAlertSurely).mock.calls.map(([{ details }]) => details.includes('No checkpoint was'))
+  const isIdle = vi.mocked(raiseAlertSurely).mock.calls.map(([{ details }]) => details.includes('has scanned none'))
   expect(isIdle, 'says so').toEqual([false, true, true, true])
 })
 

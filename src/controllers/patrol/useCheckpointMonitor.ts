@@ -212,7 +212,7 @@ function describeIdleness({ logs, site, shiftStartTime }: MonitoredPatrol, { cad
   const scan = logs.findLast(({ type, timestamp }) => type === LogEntryType.SCAN && timestamp >= shiftStartTime)
   const minutes = Math.floor((readTime() - (scan?.timestamp ?? shiftStartTime)) / MINUTE_MS)
   return site.checkpoints.length > 1 && minutes >= cadenceMinutes + MISSED_SCAN_OVERDUE_MIN
-    ? ` No checkpoint was scanned for ${minutes} minutes.`
+    ? ` The officer has scanned none for ${minutes} minutes.`
     : ''
 }
 

@@ -16,6 +16,7 @@ const VIEWS = [
 export function HoursPanel({ hours }: { hours: HoursTrackingData }) {
   const [view, setView] = useState('officer')
   const { totalHours, totalShifts, avgShiftDuration, byOfficer, bySite } = hours
+  const rowCount = (view === 'officer' ? byOfficer : bySite).length
   return (
     <Card
       icon={Clock}
@@ -44,6 +45,11 @@ export function HoursPanel({ hours }: { hours: HoursTrackingData }) {
                 .slice(0, SHOWN_ROWS)
                 .map((site, index) => <SiteHoursRow key={site.siteId} site={site} rank={index + 1} />)}
         </div>
+      )}
+      {rowCount > SHOWN_ROWS && (
+        <p className="mt-4 text-sm text-muted-foreground">
+          These are the {SHOWN_ROWS} with the most hours, of {rowCount}.
+        </p>
       )}
     </Card>
   )
