@@ -12,6 +12,12 @@ it.each([
   ['of which nothing is known but its start', { logs: [] }, 23.5, 0],
   ['of an officer who works late', { path: [at(12)] }, 13, null],
   ['of an officer who is still at work', { logs: [scan, { ...scan, timestamp: 13 * HOUR }] }, 14, null],
+  [
+    'of an officer who waits for the relief after a quiet night',
+    { logs: [{ ...scan, timestamp: 13 * HOUR }] },
+    14,
+    null,
+  ],
   ['whose officer adds something the next morning', { logs: [scan, { ...scan, timestamp: 17 * HOUR }] }, 20, 8],
   ['that was extended until now', { overrideUntil: 13 * HOUR }, 13.25, null],
   ['that was extended before the officer went home', { overrideUntil: 13 * HOUR }, 23.5, 11],

@@ -5,6 +5,8 @@ import type { GeoPoint } from '../types/site'
 const SILENCE_MS = 2 * HOUR_MS
 /** Whoever has slept since may still write down what happened in the night. */
 export const NIGHT_MS = 6 * HOUR_MS
+/** So long after the lock, whoever reports something at the end of a quiet night still waits for the relief. */
+const RELIEF_MS = 4 * HOUR_MS
 const WORK: LogEntryType[] = [LogEntryType.SCAN, LogEntryType.INCIDENT, LogEntryType.OBSERVATION, LogEntryType.IMAGE]
 
 interface LockedShift {
@@ -32,7 +34,8 @@ export function findForgottenEnd(
   const work = logs.filter(({ type }) => WORK.includes(type)).map(({ timestamp }) => timestamp)
   const lastSign = work
     .sort((one, other) => one - other)
-    .reduce((last, time) => (time > last && time - last < NIGHT_MS ? time : last), lastEarly)
+    .filter((time) => time > lastEarly)
+    .reduce((last, time) => (time - last < NIGHT_MS || time - lockedAt < RELIEF_MS ? time : last), lastEarly)
   return now - Math.max(lastSign, overrideUntil ?? 0) >= SILENCE_MS ? lastSign : null
 }
 
