@@ -90,6 +90,8 @@ it('of an incident is seen for all once a colleague has reviewed it', async () =
     "insert into log_entries (user_id, type, content, audience, metadata) values ($1, 'INCIDENT', 'Fence cut', 'both', '{}') returning id",
     [officer.id],
   )
+  // The officer's last watch had ended before.
+  await backend.sql('delete from admin_alerts')
   await backend.sql(
     `insert into admin_alerts (id, type, details, officer_id, organization_id, metadata)
      values ($1, 'SECURITY', 'Fence cut', $2, $3, '{"incidentId": "1"}')`,
