@@ -10,13 +10,15 @@ import { Notice } from '../ui/Notice'
 export function UnansweredCallNotice({ userId, logs }: { userId: string; logs: LogEntry[] }) {
   const now = useNow(MINUTE_MS, readTime)
   const [isUnanswered, setIsUnanswered] = useState(false)
-  const hasCalled = logs.some(({ type, timestamp }) => type === LogEntryType.INCIDENT && timestamp > now - 2 * HOUR_MS)
+  const hasReported = logs.some(
+    ({ type, timestamp }) => type === LogEntryType.INCIDENT && timestamp > now - 2 * HOUR_MS,
+  )
   // biome-ignore lint/correctness/useExhaustiveDependencies: asks again each minute.
   useEffect(() => {
-    if (hasCalled) isCallUnanswered(userId).then(setIsUnanswered, () => {})
-  }, [userId, hasCalled, now])
+    if (hasReported) isCallUnanswered(userId).then(setIsUnanswered, () => {})
+  }, [userId, hasReported, now])
   return (
-    hasCalled &&
+    hasReported &&
     isUnanswered && (
       <Notice tone="destructive" isUrgent={false} title="Nobody has answered your call yet" className="m-3 mb-0">
         Call emergency services or your office.
