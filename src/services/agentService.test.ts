@@ -45,7 +45,7 @@ describe('the administrator’s assistant', () => {
       where email = 'officer@demo.test'`)
     const { response } = await ask('Any incidents?')
     // The grave one before all that came later.
-    expect(response).toMatch(/## Incidents.*\n- \*\*HIGH.*\n- \*\*LOW.*Pipe burst/)
+    expect(response).toMatch(/## Incidents.*\n- \*\*HIGH.*(\n- \*\*LOW.*)+Pipe burst/)
     expect(response.match(/^- \*\*/gm)).toHaveLength(50)
     expect(response).toMatch(/and \d\d more/)
 

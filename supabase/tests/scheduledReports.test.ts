@@ -546,6 +546,7 @@ describe('The delivery', () => {
     'tells a site that joins %s its own report is deleted on from there, and its later corrections',
     async (order) => {
       const site = await addSite(organizationId, 'Gate Lodge')
+      await backend.sql("update sites set created_at = now() - interval '2 days' where id = $1", [site])
       const report = { frequency: 'daily', site_ids: [site] }
       const common = await addSchedule({ ...report, site_ids: [HILLCREST] })
       const insurers = await addSchedule({ ...report, site_ids: [HILLCREST], recipients: ['insurer@mill.test'] })

@@ -18,6 +18,8 @@ configure({ asyncUtilTimeout: 15_000 })
 
 await signIn('officer')
 const officer = await findPerson('officer')
+// A watch ends when the next one begins.
+await backend.sql('delete from shifts where user_id = $1', [officer.id])
 const site = await readRow<{ id: string }>('select id from sites where organization_id = $1 limit 1', [
   officer.organizationId,
 ])
