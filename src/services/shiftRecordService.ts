@@ -1,6 +1,7 @@
 import type { LogEntry } from '../types/log'
 import type { ShiftReport } from '../types/shiftReport'
 import type { Checkpoint, GeoPoint } from '../types/site'
+import { addColleagueScans, type ColleagueScanRow } from '../utils/reports/shiftFacts'
 import { readAnswer } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { buildGuardConversationId } from './shiftService'
@@ -29,21 +30,30 @@ export const NO_RECORD: ShiftRecord = { logs: [], checkpoints: [] }
 /** `conversationId` is that of the assistant's chat. */
 export async function fetchShiftRecord(shiftId: string, conversationId: string): Promise<ShiftRecord> {
   const columns = 'checkpoints, location_lat:site_location_lat, location_lng:site_location_lng'
-  const [logs, shift] = await Promise.all([
+  const [logs, shift, colleagueScans] = await Promise.all([
     fetchShiftTimeline(shiftId, conversationId),
     readAnswer<ShiftRow>(requireBackendClient().from('shifts').select(columns).eq('id', shiftId).single()),
+    fetchColleagueScans(shiftId),
   ])
   return {
     logs,
-    checkpoints: shift.checkpoints.map(({ id, name, type, required_cadence_min, ...place }) => ({
-      id,
-      name,
-      type,
-      requiredCadenceMin: required_cadence_min ?? undefined,
-      location: toPoint(place),
-    })),
+    checkpoints: addColleagueScans(
+      shift.checkpoints.map(({ id, name, type, required_cadence_min, ...place }) => ({
+        id,
+        name,
+        type,
+        requiredCadenceMin: required_cadence_min ?? undefined,
+        location: toPoint(place),
+      })),
+      colleagueScans,
+    ),
     siteLocation: toPoint(shift),
   }
+}
+
+/** Of all who shared the rounds of the watch, under way or over. */
+export function fetchColleagueScans(shiftId: string): Promise<ColleagueScanRow[]> {
+  return readAnswer(requireBackendClient().rpc('list_colleague_scans', { p_shift_id: shiftId }))
 }
 
 /** The chat is named after the moment in which the patrol began. */

@@ -10,8 +10,10 @@ export interface StructuredReportData {
   totalCheckpointsExpected: number
   /** 0 to 100; absent where the shift had no checkpoints. */
   complianceScore?: number
-  /** One for each checkpoint, the missed ones included. */
+  /** One for each checkpoint that was this officer's to visit, the missed ones included. */
   visits: CheckpointVisits[]
+  /** The names of further ones, which only colleagues on the same watch scanned; absent where there are none. */
+  scannedByColleagues?: string[]
   /** Whether each checkpoint was scanned as often as the site asks for. */
   isCadenceKept?: boolean
   incidents: ReportIncident[]

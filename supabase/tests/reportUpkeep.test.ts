@@ -275,6 +275,8 @@ it('Nobody who has deleted the account is named', async () => {
 
 it('A report is renewed once with what it lacks, and says when', async () => {
   await signIn('officer')
+  // Nobody shares the rounds.
+  await backend.sql('delete from shifts where site_id = $1', [HILLCREST])
   const [start, end] = [minutesAgo(200), minutesAgo(20)]
   const shift = await endPatrol(start, end)
   // The phone knew nothing of it when the report was written.

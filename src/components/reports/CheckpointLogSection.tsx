@@ -3,7 +3,7 @@ import { Fragment, memo } from 'react'
 import type { CheckpointVisits, StructuredReportData } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
 import { countOf } from '../../utils/countOf'
-import { COUNTED_ONCE } from '../../utils/reports/compliance'
+import { COUNTED_ONCE, tellColleagueScans } from '../../utils/reports/compliance'
 import { listMissedCheckpoints } from '../../utils/reports/patrolRounds'
 import { Badge, type BadgeVariant } from '../ui/Badge'
 import type { Icon } from '../ui/icon'
@@ -17,9 +17,13 @@ const METHOD_BADGES = new Map([
   ['GPS', { label: 'GPS', variant: 'success' as const, icon: MapPin }],
 ])
 
-type CheckpointLogProps = Pick<StructuredReportData, 'checkpoints' | 'visits'>
+type CheckpointLogProps = Pick<StructuredReportData, 'checkpoints' | 'visits' | 'scannedByColleagues'>
 
-export const CheckpointLogSection = memo(function CheckpointLogSection({ checkpoints, visits }: CheckpointLogProps) {
+export const CheckpointLogSection = memo(function CheckpointLogSection({
+  checkpoints,
+  visits,
+  scannedByColleagues,
+}: CheckpointLogProps) {
   const verified = checkpoints.filter((scan) => scan.verified).length
   const missed = listMissedCheckpoints(visits)
   return (
@@ -40,6 +44,9 @@ export const CheckpointLogSection = memo(function CheckpointLogSection({ checkpo
         </p>
       )}
       {missed.length > 0 && <p className="mt-2 text-sm text-muted-foreground">{COUNTED_ONCE}</p>}
+      {scannedByColleagues && (
+        <p className="mt-2 text-sm wrap-anywhere text-muted-foreground">{tellColleagueScans(scannedByColleagues)}</p>
+      )}
     </ReportCard>
   )
 })

@@ -122,7 +122,7 @@ function StructuredBody({
       {handoff}
       {renderTextCard('executive-summary')}
       <ShiftMetricsGrid data={data} durationHours={durationHours} complianceScore={complianceScore} />
-      <CheckpointLogSection checkpoints={data.checkpoints} visits={data.visits} />
+      <CheckpointLogSection {...data} />
       {data.lateEntries && <LateEntriesSection entries={data.lateEntries} />}
       {data.activityTimeline.length > 0 && <ActivityTimelineSection entries={data.activityTimeline} />}
       {complianceScore !== undefined && (

@@ -2,8 +2,12 @@
 type Score = number | null | undefined
 
 /** Beside the scores: a night with one round instead of four has 100%, too. */
-export const COUNTED_ONCE =
-  "Each shift counts its own officer's scans, and a checkpoint once, however often it was due."
+export const COUNTED_ONCE = 'A checkpoint counts once in a shift, however often it was due.'
+
+/** Below those of the officer's own rounds. */
+export function tellColleagueScans(names: string[] = []): string {
+  return names.length > 0 ? `Scanned by a colleague on the same watch: ${names.join(', ')}` : ''
+}
 
 export function formatScore(score: Score): string {
   return score === null || score === undefined ? 'N/A' : `${score}%`

@@ -9,7 +9,7 @@ import type {
 } from '../../types/structuredReport'
 import { splitIntoBatches } from '../batches'
 import { toHtml } from '../escapeHtml'
-import { COUNTED_ONCE } from './compliance'
+import { COUNTED_ONCE, tellColleagueScans } from './compliance'
 import { ACTION_LABELS } from './fieldEvents'
 import { type IncidentMedium, PENDING_FILES } from './incidentMedia'
 import { listMissedCheckpoints } from './patrolRounds'
@@ -30,14 +30,16 @@ const METHOD_LOOKS = new Map([
   ['GPS', 'green'],
 ])
 
-export function renderCheckpoints({ visits, isCadenceKept }: StructuredReportData, formatTime: FormatTime): string {
+export function renderCheckpoints(data: StructuredReportData, formatTime: FormatTime): string {
+  const { visits, isCadenceKept, scannedByColleagues } = data
   const missed = listMissedCheckpoints(visits)
   const warning = `⚠ ${missed.length} checkpoint(s) not scanned during this shift: ${missed.join(', ')}`
   return renderSection(
     'Checkpoint Log',
     `${renderRounds(visits, formatTime)}
 ${missed.length > 0 ? `<p class="warn"><b>${toHtml(warning)}</b></p><p>${COUNTED_ONCE}</p>` : ''}
-${missed.length === 0 && isCadenceKept === false ? `<p class="warn">${CADENCE_MISSED}</p>` : ''}`,
+${missed.length === 0 && isCadenceKept === false ? `<p class="warn">${CADENCE_MISSED}</p>` : ''}
+${scannedByColleagues ? `<p>${toHtml(tellColleagueScans(scannedByColleagues))}</p>` : ''}`,
   )
 }
 

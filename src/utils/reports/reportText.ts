@@ -2,6 +2,7 @@ import type { LogEntry, LogEntryType } from '../../types/log'
 import type { Checkpoint } from '../../types/site'
 import type { StructuredReportData } from '../../types/structuredReport'
 import { readTime } from '../clock'
+import { tellColleagueScans } from './compliance'
 import { writeEndOfWatchHead } from './endOfWatchHead'
 import { listMissedCheckpoints } from './patrolRounds'
 import { formatReportDay, formatTimeUnder } from './reportDateTime'
@@ -32,6 +33,7 @@ export function appendStructuredSectionsToMarkdown(
       ].join('\n'),
     ),
     ...(checkpoints.length === 0 ? ['No checkpoints scanned during this shift.'] : []),
+    ...(data.scannedByColleagues ? [tellColleagueScans(data.scannedByColleagues)] : []),
     '## Incidents',
     ...incidents.map(({ category, severity, timestamp, description, actionTaken }, index) =>
       [

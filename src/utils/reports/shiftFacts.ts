@@ -43,6 +43,23 @@ export interface ShiftCheckpoint {
   requiredCadenceMin?: number
   /** Nobody had to visit one that was set up later. */
   createdAt?: number
+  /** When colleagues who shared the rounds of the watch were there. */
+  colleagueScans?: number[]
+}
+
+/** As `list_colleague_scans` gives it. */
+export interface ColleagueScanRow {
+  checkpoint_id: string
+  scanned_at: string
+}
+
+export function addColleagueScans<Item extends ShiftCheckpoint>(checkpoints: Item[], rows: ColleagueScanRow[]): Item[] {
+  return checkpoints.map((checkpoint) => ({
+    ...checkpoint,
+    colleagueScans: rows
+      .filter(({ checkpoint_id }) => checkpoint_id === checkpoint.id)
+      .map(({ scanned_at }) => Date.parse(scanned_at)),
+  }))
 }
 
 /** A phone sends its report and the last entries side by side. */
@@ -57,8 +74,12 @@ const NO_ACTIVITY = new Set(['CHAT', 'ANALYSIS'])
 export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
   const { shiftStartTime, shiftEndTime, locationPingCount, media = [] } = input
   const entries = input.entries.filter((entry) => isForReaders(entry) && !isAfterWatch(entry, shiftEndTime))
-  const due = input.checkpoints.filter(({ createdAt = 0 }) => createdAt <= shiftStartTime)
-  const scans = entries.filter(({ type }) => type === 'SCAN').map((entry) => readScan(entry, due))
+  const known = input.checkpoints.filter(({ createdAt = 0 }) => createdAt <= shiftStartTime)
+  const scans = entries.filter(({ type }) => type === 'SCAN').map((entry) => readScan(entry, known))
+  // Two who share the rounds of a site have missed nothing that one of them has visited.
+  const isColleagues = ({ id, colleagueScans = [] }: ShiftCheckpoint) =>
+    colleagueScans.length > 0 && scans.every(({ key }) => key !== id)
+  const due = known.filter((checkpoint) => !isColleagues(checkpoint))
   const checkpoints = selectFirstScans(scans)
   const visits = gatherVisits(
     scans,
@@ -75,6 +96,7 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     // By the scans alone: the warnings of an overdue checkpoint stay on the phone, and everybody else would count more.
     complianceScore: due.length > 0 ? Math.round((checkpoints.length * 100) / visits.length) : undefined,
     visits,
+    scannedByColleagues: due.length < known.length ? known.filter(isColleagues).map(({ name }) => name) : undefined,
     isCadenceKept: due.length > 0 && due.every((checkpoint) => isScannedInTime(checkpoint, scans, input)),
     incidents: entries.filter(isIncident).map(({ id, timestamp, content, metadata }) => ({
       id,
@@ -137,11 +159,12 @@ const CADENCE_TOLERANCE_MS = 5 * MINUTE_MS
 
 /** Whether no pause between two visits was longer than the site allows, begin and end of the shift included. */
 function isScannedInTime(
-  { id, requiredCadenceMin }: ShiftCheckpoint,
+  { id, requiredCadenceMin, colleagueScans = [] }: ShiftCheckpoint,
   scans: CheckpointScan[],
   { shiftStartTime, shiftEndTime }: ShiftFactsInput,
 ): boolean {
-  const visits = scans.filter(({ key }) => key === id).map(({ timestamp }) => timestamp)
+  const own = scans.filter(({ key }) => key === id).map(({ timestamp }) => timestamp)
+  const visits = [...own, ...colleagueScans].sort((one, other) => one - other)
   const limitMs = (requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN) * MINUTE_MS + CADENCE_TOLERANCE_MS
   const times = [shiftStartTime, ...visits, shiftEndTime]
   return visits.length > 0 && times.every((time, i) => time - (times[i - 1] ?? time) <= limitMs)

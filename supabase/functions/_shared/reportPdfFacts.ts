@@ -6,6 +6,7 @@ import type {
   StructuredReportData,
 } from '../../../src/types/structuredReport.ts'
 import { splitIntoBatches } from '../../../src/utils/batches.ts'
+import { tellColleagueScans } from '../../../src/utils/reports/compliance.ts'
 import { type IncidentMedium, PENDING_FILES } from '../../../src/utils/reports/incidentMedia.ts'
 import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
 import { BAD, clean, FAINT, GOOD, INK, LINE, label, PAGE_WIDTH, titled, titledTable, WARNING } from './pdfParts.ts'
@@ -124,8 +125,13 @@ function layOutPictures<M extends PaperMedium>(
 }
 
 export function layOutCheckpointLog(facts: StructuredReportData, clock: ReportClock): Content {
-  const { checkpoints, visits } = facts
-  if (visits.length === 0) return []
+  const { visits, scannedByColleagues } = facts
+  const shared = scannedByColleagues && { text: clean(tellColleagueScans(scannedByColleagues)), color: FAINT }
+  if (visits.length === 0) return shared ? titled('Checkpoint Log', [shared]) : []
+  return [layOutVisits(facts, clock), shared ? { ...shared, margin: [0, 4, 0, 0] } : []]
+}
+
+function layOutVisits({ checkpoints, visits }: StructuredReportData, clock: ReportClock): Content {
   const verified = checkpoints.filter((scan) => scan.verified).length
   const title = `Checkpoint Log (${verified} of ${visits.length} verified)`
   if (checkpoints.length === 0) {

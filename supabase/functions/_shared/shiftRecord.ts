@@ -1,4 +1,9 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
+import {
+  addColleagueScans,
+  type ColleagueScanRow,
+  type ShiftCheckpoint,
+} from '../../../src/utils/reports/shiftFacts.ts'
 import { Refusal } from './answers.ts'
 import { unwrap } from './clients.ts'
 
@@ -48,7 +53,7 @@ export interface EntryRow {
   created_at: string
 }
 
-interface CheckpointRow {
+interface CheckpointRow extends Pick<ShiftCheckpoint, 'colleagueScans'> {
   id: string
   name: string
   type: string
@@ -98,7 +103,7 @@ function toTime(text: string | null): number | undefined {
 
 /** Refuses those who may not see the shift. The assistant's talk and internal entries are no part of a report. */
 export async function readShiftRecord(client: SupabaseClient, shiftId: string): Promise<ShiftRecord> {
-  const [shift, entries, path] = await Promise.all([
+  const [shift, entries, path, colleagueScans] = await Promise.all([
     client
       .from('shifts')
       .select('site_location_lat, site_location_lng, checkpoints')
@@ -119,9 +124,11 @@ export async function readShiftRecord(client: SupabaseClient, shiftId: string): 
       .eq('shift_id', shiftId)
       .order('timestamp')
       .returns<PathRow[]>(),
+    client.rpc('list_colleague_scans', { p_shift_id: shiftId }),
   ])
   const found = unwrap(shift)
   // Colleagues read a report for its handoff note alone.
   if (!found) throw new Refusal(404, 'This report was not found.')
-  return { shift: found, entries: unwrap(entries), path: unwrap(path) }
+  const checkpoints = addColleagueScans(found.checkpoints, unwrap<ColleagueScanRow[]>(colleagueScans))
+  return { shift: { ...found, checkpoints }, entries: unwrap(entries), path: unwrap(path) }
 }

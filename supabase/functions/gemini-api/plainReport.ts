@@ -1,5 +1,6 @@
 import type { ReportIncident, StructuredReportData } from '../../../src/types/structuredReport.ts'
 import { readShownLength } from '../../../src/utils/formatDuration.ts'
+import { tellColleagueScans } from '../../../src/utils/reports/compliance.ts'
 import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
 import { nameChangedClocks } from '../../../src/utils/reports/reportDateTime.ts'
 import { QUIET, QUIET_SO_FAR, UNFINISHED } from '../../../src/utils/reports/reportState.ts'
@@ -102,7 +103,7 @@ function writeSummary({ clock, logs, facts, isUnfinished }: ReportMatter): strin
 }
 
 /** The report's page draws a card for each "Checkpoint:", marked as missed where it was scanned "never". */
-function writeCompliance({ clock, facts: { visits } }: ReportMatter): string[] {
+function writeCompliance({ clock, facts: { visits, scannedByColleagues } }: ReportMatter): string[] {
   const scanCount = visits.flatMap(({ rounds }) => rounds.flat()).length
   const lines = [`- **Scans Completed:** ${scanCount}`]
   for (const { name, rounds } of visits) {
@@ -117,6 +118,7 @@ function writeCompliance({ clock, facts: { visits } }: ReportMatter): string[] {
         : '- Last scanned: never in this shift',
     )
   }
+  if (scannedByColleagues) lines.push(`- ${tellColleagueScans(scannedByColleagues.map(toLine))}`)
   return lines
 }
 

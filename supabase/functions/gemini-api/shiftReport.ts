@@ -87,7 +87,7 @@ function readNumber(value: unknown): number | undefined {
 }
 
 function writePrompt({ officer, site, clock, logs, omittedCount, facts }: ReportMatter) {
-  const { visits, incidents, complianceScore } = facts
+  const { visits, scannedByColleagues, incidents, complianceScore } = facts
   return [
     `Officer: ${officer}`,
     `Site: ${site ? [site.name, site.address].filter(Boolean).join(', ') : 'unknown'}`,
@@ -95,6 +95,7 @@ function writePrompt({ officer, site, clock, logs, omittedCount, facts }: Report
     `Checkpoints of the site: ${visits.map(({ name }) => name).join(', ') || 'none'}`,
     `Scanned: ${facts.checkpoints.length} of ${visits.length}`,
     `Never scanned: ${listMissedCheckpoints(visits).join(', ') || 'none'}`,
+    `Scanned by a colleague on the same watch: ${scannedByColleagues?.join(', ') || 'none'}`,
     `Compliance: ${complianceScore === undefined ? 'not measured' : `${complianceScore}%`}`,
     `Incidents: ${incidents.length}`,
     omittedCount ? `Log, without ${omittedCount} earlier scans:` : 'Log:',

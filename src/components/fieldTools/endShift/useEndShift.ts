@@ -27,9 +27,11 @@ import { readTime } from '../../../utils/clock'
 import { getErrorMessage } from '../../../utils/errors'
 import { buildEndShiftFallbackReport, computeShiftFigures, type ShiftFigures } from '../../../utils/reports/endOfShift'
 import { isLocalReport } from '../../../utils/reports/isLocalReport'
+import { addColleagueScans } from '../../../utils/reports/shiftFacts'
 import { withTimeout } from '../../../utils/withTimeout'
 import { useFreshFix } from '../useFreshFix'
 import { reportOffSiteEnd } from './reportOffSiteEnd'
+import { useColleagueScans } from './useColleagueScans'
 import { useMissingEntries } from './useMissingEntries'
 import { useShiftPath } from './useShiftPath'
 import { useShiftReportText } from './useShiftReportText'
@@ -90,8 +92,10 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   const { fix } = useFreshFix()
   // Where the officer is today says nothing of where a forgotten watch ended.
   const guard = { ...given.guard, currentLocation: (forgottenSince === null && fix) || undefined }
-  const shift = { ...given, guard }
-  const { logs, checkpoints, shiftStartTime, shiftId, siteId, siteName } = shift
+  const colleagueScans = useColleagueScans(given.shiftId)
+  const checkpoints = addColleagueScans(given.checkpoints, colleagueScans)
+  const shift = { ...given, guard, checkpoints }
+  const { logs, shiftStartTime, shiftId, siteId, siteName } = shift
   const organizationId = useAuth().currentUser?.organizationId
   const toast = useToast()
   const draftKey = handoffDraftKey(guard.id, siteId, shiftId)
@@ -108,7 +112,7 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   const pings = path.filter(({ timestamp }) => timestamp <= endTime)
   const buildFallback = () => buildEndShiftFallbackReport(guard.name, siteName, shiftStartTime, logs, pings.length)
   const report = useShiftReportText({
-    contents: describeContents(logs, statedEnd.time ?? 0),
+    contents: `${describeContents(logs, statedEnd.time ?? 0)}\n${colleagueScans.length}`,
     isReady: !isReading,
     generate: () =>
       // With its times, or the text would take the last entry for the end of the shift.

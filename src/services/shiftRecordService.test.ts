@@ -1,0 +1,48 @@
+import { expect, it } from 'vitest'
+import { backend, signIn } from '../testing/backend'
+import { addShift, addSite, findPerson, readRow } from '../testing/rows'
+import { gatherShiftFacts } from '../utils/reports/shiftFacts'
+import { fetchColleagueScans, fetchShiftRecord } from './shiftRecordService'
+
+const HOUR = 3_600_000
+
+it('holds nobody to account for what a colleague on the same watch has visited, but for what a relief did', async () => {
+  await signIn('officer')
+  const [officer, colleague] = [await findPerson('officer'), await findPerson('admin')]
+  const site = await addSite(officer.organizationId, 'Twin Gates')
+  const addCheckpoint = (name: string) =>
+    readRow<{ id: string }>(
+      `insert into checkpoints (organization_id, site_id, name, type, created_at)
+       values ($1, $2, $3, 'QR', now() - interval '2 days') returning id`,
+      [officer.organizationId, site, name],
+    )
+  const [gate, dock, roof] = [await addCheckpoint('Gate'), await addCheckpoint('Dock'), await addCheckpoint('Roof')]
+  const start = Date.now() - 8 * HOUR
+  const watch = async (person: typeof officer, from: number, scans: [checkpoint: { id: string }, hour: number][]) => {
+    const id = await addShift(person, from, site)
+    for (const [checkpoint, hour] of scans) {
+      await backend.sql(
+        `insert into log_entries (user_id, shift_id, type, content, audience, metadata, "timestamp")
+         values ($1, $2, 'SCAN', 'Scan', 'both', $3, $4)`,
+        [person.id, id, { checkpointId: checkpoint.id }, new Date(start + hour * HOUR).toISOString()],
+      )
+    }
+    return id
+  }
+  const shiftId = await watch(officer, start, [[gate, 1]])
+  await watch(colleague, start + HOUR, [
+    [gate, 2],
+    [dock, 3],
+  ])
+  const relief = await findPerson('operator')
+  await watch({ ...relief, organizationId: officer.organizationId }, start + 7 * HOUR, [[roof, 7.5]])
+
+  const { logs, checkpoints } = await fetchShiftRecord(shiftId, 'none')
+  const shift = { shiftStartTime: start, shiftEndTime: Date.now(), locationPingCount: 0 }
+  const facts = gatherShiftFacts({ ...shift, entries: logs, checkpoints })
+  expect(facts).toMatchObject({ complianceScore: 50, scannedByColleagues: ['Dock'] })
+  expect(facts.visits.map(({ name }) => name)).toEqual(['Gate', 'Roof'])
+
+  await signIn('otherAdmin')
+  expect(await fetchColleagueScans(shiftId)).toEqual([])
+})
