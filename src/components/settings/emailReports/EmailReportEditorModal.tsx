@@ -25,6 +25,10 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
   const { existingReport, sites, onClose } = inputs
   const editor = useReportEditor(inputs)
   const { form, change } = editor
+  // Perhaps an address was mistyped, and nobody has read anything so far.
+  const newcomers = existingReport?.lastSentAt
+    ? form.recipients.filter((recipient) => !existingReport.recipients.includes(recipient))
+    : []
   // Hawaii and Guam are not in the list.
   const ownZones = [form.timezone, ...sites.flatMap(({ timezone }) => timezone ?? [])]
   const zones = [...new Set([...ownZones.filter((zone) => !REPORT_TIMEZONES.includes(zone)), ...REPORT_TIMEZONES])]
@@ -159,6 +163,12 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
               </li>
             ))}
           </ul>
+          {newcomers.length > 0 && (
+            <p className="text-sm wrap-anywhere text-muted-foreground">
+              {newcomers.join(', ')} will read what has happened since the last email. To mail what that one told once
+              more, save and press “Send Now”.
+            </p>
+          )}
         </div>
         <div className="flex flex-wrap gap-x-6">
           <Checkbox
