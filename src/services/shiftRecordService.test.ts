@@ -35,7 +35,7 @@ it('holds nobody to account for what a colleague on the same watch has visited, 
     [dock, 3],
   ])
   const relief = await findPerson('operator')
-  await watch({ ...relief, organizationId: officer.organizationId }, start + 7 * HOUR, [[roof, 7.5]])
+  await watch({ ...relief, organizationId: officer.organizationId }, start + 7.25 * HOUR, [[roof, 7.5]])
 
   const { logs, checkpoints } = await fetchShiftRecord(shiftId, 'none')
   const shift = { shiftStartTime: start, shiftEndTime: Date.now(), locationPingCount: 0 }

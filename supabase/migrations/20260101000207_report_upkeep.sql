@@ -33,6 +33,23 @@ create trigger uncheck_report after insert on public.log_entries
   for each row when (new.shift_id is not null and app.is_deed(new.type, new.metadata))
   execute function app.uncheck_report();
 
+-- A scan of a phone that had no line may be of a checkpoint that a colleague's report calls missed.
+create function app.uncheck_colleagues() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  insert into app.unchecked_reports (shift_id)
+  select c.id from public.shifts s
+  join public.shifts c on c.organization_id = s.organization_id and c.site_id = s.site_id and c.user_id <> s.user_id
+    and c.start_time between new."timestamp" - interval '1 day' and new."timestamp" and c.end_time >= new."timestamp"
+  where s.id = new.shift_id and c.status = 'COMPLETED'
+  on conflict (shift_id) do update set due_at = now();
+  return null;
+end
+$$;
+create trigger uncheck_colleagues after insert on public.log_entries
+  for each row when (new.type = 'SCAN' and new.shift_id is not null) execute function app.uncheck_colleagues();
+
 -- A phone that is heard again, and learns that its watch has ended, brings within seconds what it still had: the shift is told
 -- whole. Not when the officer goes on with another phone.
 create function app.hear_phone() returns trigger

@@ -300,6 +300,28 @@ it('A report is renewed once with what it lacks, and says when', async () => {
   expect(await readHours(shift)).toMatchObject({ hours: 3 })
 })
 
+it("A colleague's scans that come late take back what the report calls missed", async () => {
+  await signIn('officer')
+  await backend.sql('delete from shifts where site_id = $1', [HILLCREST])
+  const [start, end] = [minutesAgo(200), minutesAgo(20)]
+  const shift = await endPatrol(start, end)
+  await record(shift, 'SCAN', 'Verified Checkpoint: Oxygen Store', minutesAgo(90))
+  await fileReport(shift, start, end)
+  await runJobs()
+  expect(await readReport(shift)).toMatchObject({ compliance_score: 20 })
+
+  const colleague = await findPerson('admin')
+  const other = await endPatrol(minutesAgo(190), minutesAgo(10), HILLCREST, colleague)
+  await backend.sql(
+    `insert into log_entries (user_id, shift_id, type, content, audience, "timestamp", metadata)
+     select $1, $2, 'SCAN', 'Scan', 'both', $3, jsonb_build_object('checkpointId', id)
+     from checkpoints where site_id = $4 and name <> 'Oxygen Store'`,
+    [colleague.id, other, new Date(minutesAgo(60)).toISOString(), HILLCREST],
+  )
+  await runJobs()
+  expect(await readReport(shift)).toMatchObject({ compliance_score: 100 })
+})
+
 it.each([
   ['an incident', 'INCIDENT', {}],
   ['a photo', 'IMAGE', { isUploadPending: true }],
