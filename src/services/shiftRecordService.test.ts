@@ -40,7 +40,7 @@ it('holds nobody to account for what a colleague on the same watch has visited, 
   const { logs, checkpoints } = await fetchShiftRecord(shiftId, 'none')
   const shift = { shiftStartTime: start, shiftEndTime: Date.now(), locationPingCount: 0 }
   const facts = gatherShiftFacts({ ...shift, entries: logs, checkpoints })
-  expect(facts).toMatchObject({ complianceScore: 50, scannedByColleagues: ['Dock'] })
+  expect(facts).toMatchObject({ complianceScore: 67, scannedByColleagues: ['Dock'] })
   expect(facts.visits.map(({ name }) => name)).toEqual(['Gate', 'Roof'])
 
   await signIn('otherAdmin')

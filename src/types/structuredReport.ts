@@ -7,10 +7,12 @@ export interface StructuredReportData {
   shiftEndTime: number
   /** One for each checkpoint scanned. */
   checkpoints: ReportCheckpointScan[]
+  /** By the officer, or by colleagues who shared the rounds. */
+  totalCheckpointsVisited: number
   totalCheckpointsExpected: number
-  /** 0 to 100; absent where the shift had no checkpoints. */
+  /** 0 to 100; absent where the shift had no checkpoints, or colleagues scanned them all. */
   complianceScore?: number
-  /** One for each checkpoint that was this officer's to visit, the missed ones included. */
+  /** One for each checkpoint that the officer scanned, or nobody. */
   visits: CheckpointVisits[]
   /** The names of further ones, which only colleagues on the same watch scanned; absent where there are none. */
   scannedByColleagues?: string[]

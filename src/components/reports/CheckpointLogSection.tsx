@@ -27,8 +27,14 @@ export const CheckpointLogSection = memo(function CheckpointLogSection({
   const verified = checkpoints.filter((scan) => scan.verified).length
   const missed = listMissedCheckpoints(visits)
   return (
-    <ReportCard title="Checkpoint Log" icon={ScanLine} aside={`${verified} of ${visits.length} verified`}>
-      {checkpoints.length === 0 && <p className="text-muted-foreground">No checkpoints scanned</p>}
+    <ReportCard
+      title="Checkpoint Log"
+      icon={ScanLine}
+      aside={visits.length > 0 && `${verified} of ${visits.length} verified`}
+    >
+      {checkpoints.length === 0 && !scannedByColleagues && (
+        <p className="text-muted-foreground">No checkpoints scanned</p>
+      )}
       <ul className="divide-y">
         {visits.map((checkpoint, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: two floors may each have a "Stairwell".

@@ -63,7 +63,7 @@ export const ShiftMetricsGrid = memo(function ShiftMetricsGrid(props: ShiftMetri
         </dd>
       </dl>
       <MetricRow>
-        <MetricCard label="Checkpoints" value={`${data.checkpoints.length} of ${data.totalCheckpointsExpected}`} />
+        <MetricCard label="Checkpoints" value={`${data.totalCheckpointsVisited} of ${data.totalCheckpointsExpected}`} />
         <MetricCard label="Incidents" value={data.incidents.length} accent={data.incidents.length > 0} />
         <MetricCard label="Evidence" value={data.imageCount} />
         <MetricCard label="Compliance" value={formatScore(complianceScore)} />

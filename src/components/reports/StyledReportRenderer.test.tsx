@@ -29,6 +29,7 @@ function measure(scanned: number, expected: number): StructuredReportData {
     shiftStartTime: 0,
     shiftEndTime: 1,
     checkpoints: scans,
+    totalCheckpointsVisited: scanned,
     totalCheckpointsExpected: expected,
     visits: [...scans.map(({ name, scanMethod, ...visit }) => ({ name, scanMethod, rounds: [[visit]] })), ...missed],
     incidents: [],

@@ -41,6 +41,7 @@ test('lists visits, missed checkpoints and media', () => {
       shiftStartTime: START - 86_400_000,
       shiftEndTime: START,
       checkpoints: [],
+      totalCheckpointsVisited: 1,
       totalCheckpointsExpected: 2,
       visits: [
         { name: 'Gate', scanMethod: 'NFC', rounds: [[visit, doubted], []] },

@@ -85,7 +85,7 @@ export function renderReportHtml(input: ReportHtmlInput): string {
     eventSummary.length > 0 ? renderEventSummary(eventSummary) : '',
     data && data.incidents.length > 0 ? renderIncidents(data.incidents, byIncident, formatTime) : '',
     `<section class="text"><p>${reportMarkdownToHtml(text)}</p></section>`,
-    data && (data.totalCheckpointsExpected > 0 || data.scannedByColleagues) ? renderCheckpoints(data, formatTime) : '',
+    data && data.totalCheckpointsExpected > 0 ? renderCheckpoints(data, formatTime) : '',
     data?.lateEntries ? renderLateEntries(data.lateEntries, timezone) : '',
     others.length > 0 ? renderMedia(others) : '',
     activity.length > 0 ? renderActivity(activity, formatTime) : '',

@@ -15,14 +15,14 @@ export function appendStructuredSectionsToMarkdown(
   timeZone?: string,
 ): string {
   if (!data) return reportText
-  const { checkpoints, incidents, totalCheckpointsExpected: expected, visits } = data
+  const { checkpoints, incidents, visits } = data
   const shiftDay = formatReportDay(data.shiftStartTime, timeZone)
   const formatTime = (time: number) => formatTimeUnder(shiftDay, time, timeZone)
   const verifiedCount = checkpoints.filter(({ verified }) => verified).length
   return [
     reportText.trim(),
     '## Checkpoint Log',
-    `- **Verified:** ${verifiedCount} of ${expected}`,
+    `- **Verified:** ${verifiedCount} of ${visits.length}`,
     `- **Missed:** ${listMissedCheckpoints(visits).length}`,
     ...checkpoints.map(({ name, scanMethod, timestamp, doubt }, index) =>
       [
@@ -32,8 +32,11 @@ export function appendStructuredSectionsToMarkdown(
         `- **Status:** ${doubt ? `Unverified, ${doubt}` : 'Verified'}`,
       ].join('\n'),
     ),
-    ...(checkpoints.length === 0 ? ['No checkpoints scanned during this shift.'] : []),
-    ...(data.scannedByColleagues ? [tellColleagueScans(data.scannedByColleagues)] : []),
+    ...(data.scannedByColleagues
+      ? [tellColleagueScans(data.scannedByColleagues)]
+      : checkpoints.length === 0
+        ? ['No checkpoints scanned during this shift.']
+        : []),
     '## Incidents',
     ...incidents.map(({ category, severity, timestamp, description, actionTaken }, index) =>
       [
@@ -98,7 +101,7 @@ export function buildLocalFallbackReport(shift: EndOfWatchInput): string {
       ? [
           '## Checkpoint Activity',
           '',
-          `- **Checkpoints Visited:** ${facts.checkpoints.length} of ${facts.totalCheckpointsExpected}`,
+          `- **Checkpoints Visited:** ${facts.totalCheckpointsVisited} of ${facts.totalCheckpointsExpected}`,
           `- **Compliance Rate:** ${facts.complianceScore}%`,
           '',
         ]

@@ -36,6 +36,17 @@ it.each([
   ])
 })
 
+it('rates nobody who stays at the gate while a colleague walks', () => {
+  const checkpoints = [
+    { id: 'a', name: 'Roof', colleagueScans: [1] },
+    { id: 'b', name: 'Dock' },
+  ]
+  const shift = { shiftStartTime: 0, shiftEndTime: 2, locationPingCount: 0, checkpoints }
+  const facts = gatherShiftFacts({ ...shift, entries: [] })
+  expect(facts).toMatchObject({ complianceScore: undefined, totalCheckpointsVisited: 1, totalCheckpointsExpected: 2 })
+  expect(gatherShiftFacts({ ...shift, entries: [entry('SCAN', '', { checkpointId: 'b' })] }).complianceScore).toBe(100)
+})
+
 it.each([
   ['Verified Checkpoint:   Dock', { checkpointName: 'Gate', scanVerified: false }, 'Gate', 'no position'],
   ['verified checkpoint:   dock', null, 'Dock', undefined],

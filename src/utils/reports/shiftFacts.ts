@@ -76,28 +76,35 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
   const entries = input.entries.filter((entry) => isForReaders(entry) && !isAfterWatch(entry, shiftEndTime))
   const known = input.checkpoints.filter(({ createdAt = 0 }) => createdAt <= shiftStartTime)
   const scans = entries.filter(({ type }) => type === 'SCAN').map((entry) => readScan(entry, known))
-  // Two who share the rounds of a site have missed nothing that one of them has visited.
-  const isColleagues = ({ id, colleagueScans = [] }: ShiftCheckpoint) =>
-    colleagueScans.length > 0 && scans.every(({ key }) => key !== id)
-  const due = known.filter((checkpoint) => !isColleagues(checkpoint))
+  // Those who share the rounds of a site have missed nothing that one of them has visited.
+  const ofColleagues = known.filter(
+    ({ id, colleagueScans = [] }) => colleagueScans.length > 0 && scans.every(({ key }) => key !== id),
+  )
   const checkpoints = selectFirstScans(scans)
   const visits = gatherVisits(
     scans,
-    due.map(({ id, name, type = 'QR' }) => {
-      return { key: id, name, scanMethod: scans.find(({ key }) => key === id)?.scanMethod ?? type }
+    known.flatMap((checkpoint) => {
+      const { id, name, type = 'QR' } = checkpoint
+      const scanMethod = scans.find(({ key }) => key === id)?.scanMethod ?? type
+      return ofColleagues.includes(checkpoint) ? [] : { key: id, name, scanMethod }
     }),
   )
+  const visited = checkpoints.length + ofColleagues.length
+  const expected = visits.length + ofColleagues.length
+  // Whoever stays at the gate while a colleague walks has no score.
+  const isRated = known.length > 0 && (scans.length > 0 || ofColleagues.length === 0)
   return {
     shiftStartTime,
     shiftEndTime,
     checkpoints,
+    totalCheckpointsVisited: visited,
     // One that was set up during the shift counts as soon as it is scanned.
-    totalCheckpointsExpected: visits.length,
+    totalCheckpointsExpected: expected,
     // By the scans alone: the warnings of an overdue checkpoint stay on the phone, and everybody else would count more.
-    complianceScore: due.length > 0 ? Math.round((checkpoints.length * 100) / visits.length) : undefined,
+    complianceScore: isRated ? Math.round((visited * 100) / expected) : undefined,
     visits,
-    scannedByColleagues: due.length < known.length ? known.filter(isColleagues).map(({ name }) => name) : undefined,
-    isCadenceKept: due.length > 0 && due.every((checkpoint) => isScannedInTime(checkpoint, scans, input)),
+    scannedByColleagues: ofColleagues.length > 0 ? ofColleagues.map(({ name }) => name) : undefined,
+    isCadenceKept: known.length > 0 && known.every((checkpoint) => isScannedInTime(checkpoint, scans, input)),
     incidents: entries.filter(isIncident).map(({ id, timestamp, content, metadata }) => ({
       id,
       timestamp,

@@ -69,7 +69,7 @@ export function buildVerificationInput(evidence: ShiftEvidence, facts: Structure
     shiftStartTime: facts.shiftStartTime,
     shiftEndTime: facts.shiftEndTime,
     expectedCheckpoints: facts.totalCheckpointsExpected,
-    scannedCheckpoints: facts.checkpoints.length,
+    scannedCheckpoints: facts.totalCheckpointsVisited,
     photoCount: logs.filter(({ type }) => type === 'IMAGE').length,
     voiceLogCount: logs.filter(({ type, metadata }) => type === 'OBSERVATION' && metadata?.isVoiceDictation).length,
   }

@@ -131,12 +131,13 @@ export function layOutCheckpointLog(facts: StructuredReportData, clock: ReportCl
   return [layOutVisits(facts, clock), shared ? { ...shared, margin: [0, 4, 0, 0] } : []]
 }
 
-function layOutVisits({ checkpoints, visits }: StructuredReportData, clock: ReportClock): Content {
+function layOutVisits(facts: StructuredReportData, clock: ReportClock): Content {
+  const { checkpoints, visits, scannedByColleagues } = facts
   const verified = checkpoints.filter((scan) => scan.verified).length
   const title = `Checkpoint Log (${verified} of ${visits.length} verified)`
   if (checkpoints.length === 0) {
     const missed = listMissedCheckpoints(visits).join(', ')
-    const text = missed ? `No checkpoints scanned: ${missed}` : 'No checkpoints scanned'
+    const text = scannedByColleagues ? `Missed: ${missed}` : `No checkpoints scanned${missed ? `: ${missed}` : ''}`
     return titled(title, [{ text: clean(text), color: missed ? WARNING : FAINT }])
   }
   const rounds = Array.from({ length: visits[0]?.rounds.length ?? 0 }, (_, i) => i)

@@ -76,11 +76,10 @@ function writeHead({ officer, site, clock, facts }: ReportMatter): string[] {
 }
 
 function writeSummary({ clock, logs, facts, isUnfinished }: ReportMatter): string {
-  const { checkpoints, visits, incidents, shiftStartTime, shiftEndTime } = facts
-  const scannedCount = checkpoints.length
-  const coverage =
-    scannedCount === visits.length ? 'Every checkpoint' : `${scannedCount} of ${count(visits.length, 'checkpoint')}`
-  const isOne = scannedCount === visits.length || [scannedCount, visits.length].includes(1)
+  const { totalCheckpointsVisited: visited, totalCheckpointsExpected: expected, incidents } = facts
+  const { shiftStartTime, shiftEndTime } = facts
+  const coverage = visited === expected ? 'Every checkpoint' : `${visited} of ${count(expected, 'checkpoint')}`
+  const isOne = visited === expected || [visited, expected].includes(1)
   const countLogs = (type: string) => logs.filter((log) => log.type === type).length
   const events = [
     [incidents.length, 'incident'] as const,
@@ -93,7 +92,7 @@ function writeSummary({ clock, logs, facts, isUnfinished }: ReportMatter): strin
   const isSilent = shiftEndTime - lastSign > SILENCE_MS
   const calm = isSilent || isUnfinished ? QUIET_SO_FAR : QUIET
   return [
-    visits.length > 0 && `${coverage} ${isOne ? 'was' : 'were'} scanned.`,
+    expected > 0 && `${coverage} ${isOne ? 'was' : 'were'} scanned.`,
     events.length > 0 ? `The officer recorded ${new Intl.ListFormat('en-GB').format(events)}.` : calm,
     isSilent && `Nothing was recorded after ${clock.time(lastSign)}.`,
     isUnfinished && UNFINISHED,

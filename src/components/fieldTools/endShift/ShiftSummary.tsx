@@ -40,7 +40,7 @@ export function ShiftSummary({ shift, figures, pingCount, ...handoff }: ShiftSum
           <Fact label="Station">{shift.siteName}</Fact>
           <Fact label="Started">{formatReportTime(figures.effectiveStartTime)}</Fact>
           <Fact label="Checkpoints">
-            {figures.facts.checkpoints.length} / {figures.facts.totalCheckpointsExpected}
+            {figures.facts.totalCheckpointsVisited} / {figures.facts.totalCheckpointsExpected}
           </Fact>
           <Fact label="Location pings">{pingCount}</Fact>
           <Fact label="Verification Confidence">

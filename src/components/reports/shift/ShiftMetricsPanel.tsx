@@ -10,7 +10,7 @@ import type { ShiftFacts } from './useShiftFigures'
 export const ShiftMetricsPanel = memo(function ShiftMetricsPanel({ facts }: { facts: ShiftFacts }) {
   const { figures, hours, structuredData, pings } = facts
   const { complianceScore, incidents, verification } = figures
-  const { checkpoints, totalCheckpointsExpected, imageCount } = structuredData
+  const { checkpoints, totalCheckpointsVisited, totalCheckpointsExpected, imageCount } = structuredData
   const formatTime = useReportTime()
   const score = verification.finalScore
   return (
@@ -18,7 +18,7 @@ export const ShiftMetricsPanel = memo(function ShiftMetricsPanel({ facts }: { fa
       <div className={classNames(METRIC_FRAME, 'rounded-2xl')}>
         <MetricRow>
           <MetricCard label="Duration" value={`${hours}h`} />
-          <MetricCard label="Checkpoints" value={`${checkpoints.length} of ${totalCheckpointsExpected}`} />
+          <MetricCard label="Checkpoints" value={`${totalCheckpointsVisited} of ${totalCheckpointsExpected}`} />
           <MetricCard label="Incidents" value={incidents.length} accent={incidents.length > 0} />
           <MetricCard label="Images" value={imageCount} />
         </MetricRow>
