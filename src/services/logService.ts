@@ -2,6 +2,7 @@ import { createLogger } from '../config/logger'
 import { LogAudience, type LogEntry, LogEntryType } from '../types/log'
 import { ShiftEventType } from '../types/shift'
 import type { GeoPoint } from '../types/site'
+import type { ColleagueScanRow } from '../utils/reports/shiftFacts'
 import { validateRequiredText } from '../utils/validation'
 import { answerSoon, expectChange, expectDeletion, readAnswer } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
@@ -126,11 +127,9 @@ export async function hasScanBetween(
   return (await readAnswer<{ id: string }[]>(found.limit(1))).length > 0
 }
 
-/** When anybody has scanned the checkpoint last; 0 for never. */
-export async function fetchLastScan(checkpointId: string): Promise<number> {
-  const checkpoint = requireBackendClient().from('checkpoints').select('last_scanned').eq('id', checkpointId)
-  const row = await readAnswer<{ last_scanned: string | null } | null>(checkpoint.maybeSingle())
-  return row?.last_scanned ? Date.parse(row.last_scanned) : 0
+/** Of all who shared the rounds of the watch, under way or over. */
+export function fetchColleagueScans(shiftId: string): Promise<ColleagueScanRow[]> {
+  return readAnswer(requireBackendClient().rpc('list_colleague_scans', { p_shift_id: shiftId }))
 }
 
 export async function updateLogEntryContent(entryId: string, content: string): Promise<void> {

@@ -2,7 +2,8 @@ import { expect, it } from 'vitest'
 import { backend, signIn } from '../testing/backend'
 import { addShift, addSite, findPerson, readRow } from '../testing/rows'
 import { gatherShiftFacts } from '../utils/reports/shiftFacts'
-import { fetchColleagueScans, fetchShiftRecord } from './shiftRecordService'
+import { fetchColleagueScans } from './logService'
+import { fetchShiftRecord } from './shiftRecordService'
 
 const HOUR = 3_600_000
 

@@ -1,9 +1,10 @@
 import type { LogEntry } from '../types/log'
 import type { ShiftReport } from '../types/shiftReport'
 import type { Checkpoint, GeoPoint } from '../types/site'
-import { addColleagueScans, type ColleagueScanRow } from '../utils/reports/shiftFacts'
+import { addColleagueScans } from '../utils/reports/shiftFacts'
 import { readAnswer } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
+import { fetchColleagueScans } from './logService'
 import { buildGuardConversationId } from './shiftService'
 import { fetchShiftTimeline } from './timelineService'
 
@@ -49,11 +50,6 @@ export async function fetchShiftRecord(shiftId: string, conversationId: string):
     ),
     siteLocation: toPoint(shift),
   }
-}
-
-/** Of all who shared the rounds of the watch, under way or over. */
-export function fetchColleagueScans(shiftId: string): Promise<ColleagueScanRow[]> {
-  return readAnswer(requireBackendClient().rpc('list_colleague_scans', { p_shift_id: shiftId }))
 }
 
 /** The chat is named after the moment in which the patrol began. */

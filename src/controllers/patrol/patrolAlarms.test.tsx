@@ -4,8 +4,9 @@ import { MINUTE_MS } from '../../config/constants'
 import { ToastProvider } from '../../providers/ToastProvider'
 import { createAdminAlert, raiseAlertSurely } from '../../services/adminAlertService'
 import { playCheckpointWarningCue } from '../../services/haptics'
+import { fetchColleagueScans } from '../../services/logService'
 import { backend, interceptRequests, signIn } from '../../testing/backend'
-import { addShift, findPerson, readRow } from '../../testing/rows'
+import { addShift, addSite, findPerson, readRow } from '../../testing/rows'
 import type { LogEntry } from '../../types/log'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
@@ -15,8 +16,11 @@ import { useStatusHeartbeat } from './useStatusHeartbeat'
 
 vi.mock('../../services/adminAlertService')
 vi.mock('../../services/haptics')
+vi.mock('../../services/logService', { spy: true })
 
 let user: User
+/** Before a warning, the phone asks what colleagues have scanned. */
+const settle = () => act(() => new Promise((done) => setTimeout(done, 10)))
 
 beforeEach(async () => {
   await signIn('officer')
@@ -34,6 +38,7 @@ afterEach(() => {
 it('warns of an overdue checkpoint once at each level, and tells the administrators at the last, and each few hours after it', async () => {
   // An answer of the backend would tell the true time.
   interceptRequests(() => 'cut')
+  vi.mocked(fetchColleagueScans).mockResolvedValue([])
   const shiftStartTime = Date.now() - 95 * MINUTE_MS
   const scan = (checkpointId: string, minutesAgo: number): LogEntry => {
     const timestamp = Date.now() - minutesAgo * MINUTE_MS
@@ -51,35 +56,42 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   const addLog = ({ content, audience }: LogEntry) =>
     void warnings.push((audience === 'officer' && content.split(' overdue')[0]) || '')
   const patrol = { user, site, shiftId: 'shift', shiftStartTime, addLog, isHere: true }
-  const openScreen = (isPaused = false) => {
+  const openScreen = async (isPaused = false) => {
     // At first, the timeline is not read yet.
     const screen = renderHook(
       ({ isTimelineComplete }) => useCheckpointMonitor({ ...patrol, logs, isTimelineComplete, isPaused }),
       { initialProps: { isTimelineComplete: false }, wrapper: ToastProvider },
     )
     screen.rerender({ isTimelineComplete: true })
+    await settle()
     return screen
   }
-  const pass = (minutes: number) => act(() => vi.advanceTimersByTime(minutes * MINUTE_MS))
+  const pass = async (minutes: number) => {
+    for (let left = minutes; left > 0; left -= 10) {
+      act(() => vi.advanceTimersByTime(Math.min(left, 10) * MINUTE_MS))
+      await settle()
+    }
+  }
 
-  openScreen(true)
-  pass(10)
+  await openScreen(true)
+  await pass(10)
   expect(warnings, 'of a shift that is over').toEqual([])
   cleanup()
   const justExtended = { ...patrol, logs, isTimelineComplete: true, isPaused: false, extendedAt: readTime() }
   renderHook(() => useCheckpointMonitor(justExtended), { wrapper: ToastProvider })
+  await settle()
   expect(warnings, 'of a shift that was locked').toEqual([])
   cleanup()
-  openScreen()
+  await openScreen()
   expect(warnings).toEqual(['MISSED SCAN: Checkpoint Dock'])
   cleanup()
-  const screen = openScreen()
-  pass(50)
+  const screen = await openScreen()
+  await pass(50)
   expect(warnings.slice(1)).toEqual(['CRITICAL: Checkpoint Dock', 'SECURITY BREACH: Checkpoint Dock'])
 
   logs = [...logs, scan('dock', 0), scan('gate', 0)]
   screen.rerender({ isTimelineComplete: true })
-  pass(92)
+  await pass(92)
   expect(warnings.slice(3)).toEqual(['MISSED SCAN: Checkpoint Gate', 'MISSED SCAN: Checkpoint Dock'])
   const notices = [...document.querySelectorAll('[role=alert]')].map((notice) => notice.textContent)
   expect(notices.at(-1), 'one notice for both').toContain('2 checkpoints are overdue by up to 30 minutes')
@@ -88,44 +100,48 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   await expectAlerts(1)
   const [[alert] = []] = vi.mocked(raiseAlertSurely).mock.calls
   expect(alert).toMatchObject({ type: 'MISSED_SCAN', details: expect.stringContaining('missed Dock') })
-  pass(100)
+  await pass(100)
   await expectAlerts(3)
-  pass(200)
+  await pass(200)
   await expectAlerts(4, 'again, for no round is walked')
   const isIdle = vi.mocked(raiseAlertSurely).mock.calls.map(([{ details }]) => details.includes('has scanned none'))
   expect(isIdle, 'says so').toEqual([false, true, true, true])
 })
 
-it('warns silently whoever has just called for help, and may be hiding', () => {
+it('warns silently whoever has just called for help, and may be hiding', async () => {
+  vi.mocked(fetchColleagueScans).mockResolvedValue([])
   const site = { id: 's1', name: 'Mill', checkpoints: [{ id: 'gate', name: 'Gate' }] } as Site
   const patrol = { user, site, shiftId: 'shift', shiftStartTime: readTime() - 95 * MINUTE_MS, addLog: vi.fn() }
   vi.mocked(playCheckpointWarningCue).mockClear()
-  const warn = (minutesAgo: number) => {
+  const warn = async (minutesAgo: number) => {
     const timestamp = readTime() - minutesAgo * MINUTE_MS
     const call = { id: 'c', type: 'INCIDENT', content: '', timestamp, metadata: { severity: 'CRITICAL' } } as LogEntry
     const state = { isHere: false, isTimelineComplete: true, isPaused: false }
     renderHook(() => useCheckpointMonitor({ ...patrol, ...state, logs: [call] }), { wrapper: ToastProvider })
+    await settle()
     const notice = document.querySelector('[role=alert]')?.textContent
     cleanup()
     localStorage.clear()
     return [notice, vi.mocked(playCheckpointWarningCue).mock.calls.length]
   }
-  expect(warn(10)).toEqual([expect.stringContaining('Gate'), 0])
-  expect(warn(70)).toEqual([expect.stringContaining('Gate'), 1])
+  expect(await warn(10)).toEqual([expect.stringContaining('Gate'), 0])
+  expect(await warn(70)).toEqual([expect.stringContaining('Gate'), 1])
 })
 
 it('accuses nobody on a device that only looks on, nor of a watch that ended or a visit by a colleague', async () => {
   vi.useRealTimers()
+  vi.mocked(fetchColleagueScans).mockRestore()
   vi.mocked(raiseAlertSurely).mockClear()
+  const siteId = await addSite(user.organizationId ?? '', 'Mill')
   const gate = await readRow<Site['checkpoints'][0]>(
-    "insert into checkpoints (site_id, name) select id, 'Gate' from sites where organization_id = $1 limit 1 returning id, name",
-    [user.organizationId],
+    "insert into checkpoints (site_id, name) values ($1, 'Gate') returning id, name",
+    [siteId],
   )
   const site = { id: 's1', name: 'Mill', checkpoints: [gate] } as Site
   const patrol = {
     user,
     site,
-    shiftId: await addShift(user, Date.now() - 600 * MINUTE_MS),
+    shiftId: await addShift(user, Date.now() - 600 * MINUTE_MS, siteId),
     shiftStartTime: Date.now() - 600 * MINUTE_MS,
     logs: [{ id: 'n', type: 'OBSERVATION', content: 'Quiet', timestamp: Date.now() - 60 * MINUTE_MS }] as LogEntry[],
     addLog: vi.fn(),
@@ -135,7 +151,7 @@ it('accuses nobody on a device that only looks on, nor of a watch that ended or 
       wrapper: ToastProvider,
     })
   open(false)
-  expect(patrol.addLog).toHaveBeenCalled()
+  await vi.waitFor(() => expect(patrol.addLog).toHaveBeenCalled())
   await new Promise((done) => setTimeout(done, 100))
   expect(raiseAlertSurely).not.toHaveBeenCalled()
   open(true)
@@ -149,7 +165,12 @@ it('accuses nobody on a device that only looks on, nor of a watch that ended or 
 
   await backend.sql("update shifts set status = 'ACTIVE', end_time = null where id = $1", [patrol.shiftId])
   expect(await isUntrue?.()).toBe(false)
-  await backend.sql("update checkpoints set last_scanned = now() - interval '5 minutes' where id = $1", [gate.id])
+  const colleague = await findPerson('admin')
+  await backend.sql(
+    `insert into log_entries (user_id, shift_id, type, content, audience, "timestamp", metadata)
+     values ($1, $2, 'SCAN', 'Scan', 'both', now() - interval '5 minutes', $3)`,
+    [colleague.id, await addShift(colleague, patrol.shiftStartTime, siteId), { checkpointId: gate.id }],
+  )
   expect(await isUntrue?.(), 'visited by a colleague').toBe(true)
   cleanup()
   patrol.logs = []

@@ -5,7 +5,7 @@ import { useToast } from '../../providers/ToastProvider'
 import { raiseAlertSurely } from '../../services/adminAlertService'
 import { playBreachCue, playCheckpointWarningCue } from '../../services/haptics'
 import { PUSH_CHANNELS, sendPatrolLocalNotification } from '../../services/localNotificationService'
-import { fetchLastScan, hasScanBetween } from '../../services/logService'
+import { fetchColleagueScans, hasScanBetween } from '../../services/logService'
 import { fetchShiftEnd } from '../../services/shiftService'
 import { readAlertLevels, saveAlertLevels } from '../../services/sites/checkpointAlertLevels'
 import { AdminAlertType } from '../../types/alert'
@@ -57,10 +57,23 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   const levels = useMemo(() => readAlertLevels(user.id, shiftStartTime), [user.id, shiftStartTime])
   const skippedIds = useRef(new Set<string>())
   const toldVisits = useRef(new Set<string>())
-  /** By checkpoint, as far as they were asked for. */
+  /** The last ones of those who share the rounds, by checkpoint, as far as they were asked for. */
   const colleagueScans = useRef(new Map<string, number>())
+  const asking = useRef<Promise<void>>(undefined)
 
-  const check = useEffectEvent(() => {
+  const hasNews = useEffectEvent(() =>
+    site.checkpoints.some((checkpoint) => {
+      const level = levels.get(checkpoint.id) ?? 0
+      return computeCheckpointEscalation(addVisits(checkpoint), shiftStartTime, readTime(), level)
+    }),
+  )
+
+  async function askForColleagueScans() {
+    const scans = await fetchColleagueScans(patrol.shiftId)
+    colleagueScans.current = new Map(scans.map((scan) => [scan.checkpoint_id, Date.parse(scan.scanned_at)]))
+  }
+
+  const warn = useEffectEvent(() => {
     const now = readTime()
     const news: OverdueCheckpoint[] = []
     for (const checkpoint of site.checkpoints) {
@@ -70,10 +83,19 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     if (news.length > 0) warnOfficer(news)
   })
 
+  /** With the last visit by the officer, or by a colleague who shares the rounds. */
+  function addVisits(checkpoint: Checkpoint): Checkpoint {
+    const colleagueScan = (!hasStopped(patrol) && colleagueScans.current.get(checkpoint.id)) || 0
+    return {
+      ...checkpoint,
+      knownSince: Math.max(checkpoint.knownSince ?? 0, patrol.extendedAt ?? 0),
+      lastScanned: Math.max(findLastScan(patrol, checkpoint) ?? 0, colleagueScan) || undefined,
+    }
+  }
+
   /** Returns the level that the checkpoint has just reached. */
   function checkOne(checkpoint: Checkpoint, now: number): CheckpointEscalation | null {
-    const knownSince = Math.max(checkpoint.knownSince ?? 0, patrol.extendedAt ?? 0)
-    const watched = { ...checkpoint, knownSince, lastScanned: findLastScan(patrol, checkpoint) }
+    const watched = addVisits(checkpoint)
     const level = levels.get(checkpoint.id) ?? 0
     const escalation = computeCheckpointEscalation(watched, shiftStartTime, now, level)
     if (escalation) {
@@ -85,11 +107,8 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     if (!isTimelineComplete) return escalation
     if (isWithinCadence(watched, shiftStartTime, now)) forgetOverdue(checkpoint.id)
     // Whatever this device has warned of before: the app may have ended before the administrators were told.
-    // Two officers may share the rounds of a site: the office hears of what neither has visited.
-    const colleagueScan = (!hasStopped(patrol) && colleagueScans.current.get(checkpoint.id)) || 0
-    const visited = { ...watched, lastScanned: Math.max(watched.lastScanned ?? 0, colleagueScan) || undefined }
-    const whole = computeCheckpointEscalation(visited, shiftStartTime, now, 0)
-    if (whole?.shouldNotifyAdmin && patrol.isHere) void tellAdministrators(visited, whole)
+    const whole = computeCheckpointEscalation(watched, shiftStartTime, now, 0)
+    if (whole?.shouldNotifyAdmin && patrol.isHere) void tellAdministrators(watched, whole)
     return escalation
   }
 
@@ -156,10 +175,9 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     const [since, until] = [checkpoint.lastScanned ?? shiftStartTime, readTime()]
     const hasEnded = async () => ((await fetchShiftEnd(patrol.shiftId, officerId))?.time ?? until) < until
     const wasVisited = async () => {
-      const lastScan = hasStopped(patrol) ? 0 : await fetchLastScan(checkpoint.id)
-      if (lastScan <= since || lastScan >= until) return hasScanBetween(patrol.shiftId, checkpoint.id, since, until)
-      colleagueScans.current.set(checkpoint.id, lastScan)
-      return true
+      if (!hasStopped(patrol)) await askForColleagueScans()
+      const { lastScanned = 0 } = addVisits(checkpoint)
+      return (lastScanned > since && lastScanned < until) || hasScanBetween(patrol.shiftId, checkpoint.id, since, until)
     }
     await raiseAlertSurely(alert, async () => (await hasEnded()) || wasVisited())
   }
@@ -177,9 +195,24 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a scan by anybody, on any device, changes one of these.
   useEffect(() => {
     if (isPaused) return
-    check()
+    let isOn = true
+    async function check() {
+      if (hasNews()) {
+        asking.current ??= askForColleagueScans()
+          .catch((error) => logger.warn("Colleagues' scans could not be read:", error))
+          .finally(() => {
+            asking.current = undefined
+          })
+        await asking.current
+      }
+      if (isOn) warn()
+    }
+    void check()
     const timer = setInterval(check, CHECKPOINT_CHECK_INTERVAL_MS)
-    return () => clearInterval(timer)
+    return () => {
+      isOn = false
+      clearInterval(timer)
+    }
   }, [user.id, site, shiftStartTime, logs, isTimelineComplete, patrol.isHere, isPaused])
 
   /** A scanned checkpoint's next delay begins at the first level again. */

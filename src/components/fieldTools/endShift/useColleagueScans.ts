@@ -1,6 +1,6 @@
 import { createLogger } from '../../../config/logger'
 import { useLoad } from '../../../controllers/useLoad'
-import { fetchColleagueScans } from '../../../services/shiftRecordService'
+import { fetchColleagueScans } from '../../../services/logService'
 import type { ColleagueScanRow } from '../../../utils/reports/shiftFacts'
 
 const logger = createLogger('EndShiftSheet')
