@@ -1,6 +1,6 @@
 import { COUNTED_ONCE } from '../../../../src/utils/reports/compliance.ts'
 import type { ReportContent, ReportContext } from './content.ts'
-import { describeOpenShifts } from './incidents.ts'
+import { describeOpenShifts, listIncidents } from './incidents.ts'
 import {
   average,
   count,
@@ -18,9 +18,10 @@ import {
 } from './words.ts'
 
 export async function composeCompliance({ source, period }: ReportContext): Promise<ReportContent> {
-  const [shifts, corrections, openShifts] = await Promise.all([
+  const [shifts, corrections, incidents, openShifts] = await Promise.all([
     source.readShifts(),
     source.readCorrections(),
+    source.readIncidents(),
     source.readOpenShifts(),
   ])
   // Posts without checkpoints have none.
@@ -29,7 +30,7 @@ export async function composeCompliance({ source, period }: ReportContext): Prom
   const weak = rated.filter(({ compliance }) => (compliance ?? 0) < GOOD_SCORE)
   const earlier = shifts.filter(({ day }) => day < period.days[0])
   const mean = average(shifts, 'compliance')
-  const timeZones = listTimeZones([...shifts, ...openShifts, ...corrections])
+  const timeZones = listTimeZones([...shifts, ...incidents, ...openShifts, ...corrections])
   const quietSites = await source.readQuietSites(shifts)
   const sites = groupBySite(shifts).map((site) => ({ ...site, mean: average(site.own, 'compliance') }))
   return {
@@ -74,6 +75,8 @@ export async function composeCompliance({ source, period }: ReportContext): Prom
         empty: NO_SHIFTS,
       },
       { ...listShifts(`Shifts below ${GOOD_SCORE}%`, weak, timeZones), empty: 'None.' },
+      // Perhaps its readers get no other report.
+      ...(incidents.length > 0 ? [listIncidents(incidents, timeZones)] : []),
       ...listCorrections(corrections, timeZones),
       // The average tells nothing of nights on which nobody came.
       listShifts('Shifts', sortBySite(shifts), timeZones, openShifts),
