@@ -241,12 +241,13 @@ begin
     update public.shift_events e set "timestamp" = shift.end_time
     where e.shift_id = shift.id and e.event_type = 'SHIFT_END';
   else
-    -- On another phone, the officer could only guess, or a colleague has ended it by mistake.
-    perform app.tell_later_end(
-      r, new."timestamp", 'the watch went on after the end that was reported. Please check the hours.'
-    )
-    from public.shift_reports r join public.time_logs t on t.shift_id = r.shift_id
-    where r.shift_id = new.shift_id and t.status <> 'ADJUSTED';
+    -- On another phone, the officer could only guess, or a colleague has ended it by mistake. Or the office has corrected the
+    -- hours by what it knew of a silent phone.
+    perform app.tell_later_end(r, new."timestamp", concat('the watch went on after the end ', case
+      when r.is_corrected then 'of your corrected hours. Please check them.'
+      else 'that was reported. Please check the hours.'
+    end))
+    from public.shift_reports r where r.shift_id = new.shift_id;
   end if;
   return null;
 end

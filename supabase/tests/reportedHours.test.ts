@@ -136,6 +136,29 @@ test('hours whose end was stated, or far from the site, stay marked, whatever th
   ])
 })
 
+test('the office hears of work that a silent phone brings after the hours were corrected', async () => {
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000)
+  const shift_id = await addShift(await findPerson('officer'), minutesAgo(300).getTime())
+  await backend.sql('select close_shift($1, $2)', [officer, minutesAgo(100)])
+  const times = { shift_start_time: minutesAgo(300), shift_end_time: minutesAgo(100) }
+  await backend.sql(
+    `insert into shift_reports (guard_id, shift_id, status, date, shift_start_time, shift_end_time, is_plain)
+     values ($1, $2, 'COMPLETED', $3, $4, $5, true)`,
+    [officer, shift_id, date, ...Object.values(times)],
+  )
+  const correction = { is_corrected: true, corrected_at: new Date(), shift_end_time: minutesAgo(200) }
+  await office.from('shift_reports').update(correction).match({ shift_id }).throwOnError()
+  const late = { user_id: officer, shift_id, type: 'OBSERVATION', content: 'Gate shut', audience: 'both' }
+  await phone
+    .from('log_entries')
+    .insert({ ...late, timestamp: minutesAgo(30) })
+    .throwOnError()
+  const alerts = await backend.sql('select details from admin_alerts where id = md5($1)::uuid', [
+    `SHIFT_EXTENDED${shift_id}`,
+  ])
+  expect(alerts).toEqual([{ details: expect.stringContaining('went on after the end of your corrected hours') }])
+})
+
 test('the report of a shift that nobody recorded is taken, though its site has been deleted', async () => {
   const shift_start_time = new Date(Date.now() - 7_200_000).toISOString()
   const report = { guard_id: officer, status: 'COMPLETED', date, shift_start_time, site_name: 'Old Mill' }
