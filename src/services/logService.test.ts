@@ -76,7 +76,7 @@ describe('a written entry', () => {
     const scan = { checkpointId: 'gate' }
     await log.createLogEntry(officerId, null, 'SCAN', 'Gate', null, scan, undefined, undefined, { shiftId, occurredAt })
     const ask = (checkpoint: string, since: number, until = Date.now()) =>
-      log.hasScanBetween(shiftId, checkpoint, since, until)
+      log.hasScanned(shiftId, since, until, checkpoint)
     const answers = [await ask('gate', occurredAt - 1), await ask('gate', occurredAt), await ask('dock', 0)]
     expect(answers).toEqual([true, false, false])
     expect(await ask('gate', 0, occurredAt), 'a late one').toBe(false)

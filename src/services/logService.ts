@@ -112,16 +112,15 @@ export async function logScanEvent(
   }).catch((error) => logger.error('Failed to create SCAN shift event:', error))
 }
 
-/** Whether the shift has a scan of the checkpoint between two moments (ms), from whichever phone. */
-export async function hasScanBetween(
+/** Whether the shift has a scan, perhaps of one checkpoint, between two moments (ms), from whichever phone. */
+export async function hasScanned(
   shiftId: string,
-  checkpointId: string,
   since: number,
   until: number,
+  checkpointId?: string,
 ): Promise<boolean> {
   const scans = requireBackendClient().from('log_entries').select('id').match({ shift_id: shiftId, type: 'SCAN' })
-  const found = scans
-    .eq('metadata->>checkpointId', checkpointId)
+  const found = (checkpointId ? scans.eq('metadata->>checkpointId', checkpointId) : scans)
     .gt('timestamp', new Date(since).toISOString())
     .lt('timestamp', new Date(until).toISOString())
   return (await readAnswer<{ id: string }[]>(found.limit(1))).length > 0

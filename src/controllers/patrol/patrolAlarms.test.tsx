@@ -176,7 +176,11 @@ it('accuses nobody on a device that only looks on, nor of a watch that ended or 
   patrol.logs = []
   open(true)
   await vi.waitFor(() => expect(raiseAlertSurely).toHaveBeenCalledTimes(2))
-  expect(await vi.mocked(raiseAlertSurely).mock.lastCall?.[1]?.(), 'who does nothing else either').toBe(false)
+  const [idleness, isHeard] = vi.mocked(raiseAlertSurely).mock.lastCall ?? []
+  expect(idleness?.details).toBe(
+    'Marcus Webb has recorded nothing for 600 minutes at Mill. A colleague has scanned the checkpoints.',
+  )
+  expect(await isHeard?.()).toBe(false)
 })
 
 it('tells the administrators once of an officer who is not heard of three times in a row, by the phone on patrol', async () => {

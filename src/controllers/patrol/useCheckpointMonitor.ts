@@ -5,7 +5,7 @@ import { useToast } from '../../providers/ToastProvider'
 import { raiseAlertSurely } from '../../services/adminAlertService'
 import { playBreachCue, playCheckpointWarningCue } from '../../services/haptics'
 import { PUSH_CHANNELS, sendPatrolLocalNotification } from '../../services/localNotificationService'
-import { fetchColleagueScans, hasScanBetween } from '../../services/logService'
+import { fetchColleagueScans, hasScanned } from '../../services/logService'
 import { fetchShiftEnd } from '../../services/shiftService'
 import { readAlertLevels, saveAlertLevels } from '../../services/sites/checkpointAlertLevels'
 import { AdminAlertType } from '../../types/alert'
@@ -56,14 +56,15 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   const toast = useToast()
   const levels = useMemo(() => readAlertLevels(user.id, shiftStartTime), [user.id, shiftStartTime])
   const skippedIds = useRef(new Set<string>())
-  const toldVisits = useRef(new Set<string>())
+  const toldMatters = useRef(new Set<string>())
   /** The last ones of those who share the rounds, by checkpoint, as far as they were asked for. */
-  const colleagueScans = useRef(new Map<string, number>())
+  const colleagueScans = useRef<Map<string, number>>(undefined)
   const asking = useRef<Promise<void>>(undefined)
 
   const hasNews = useEffectEvent(() =>
     site.checkpoints.some((checkpoint) => {
-      const level = levels.get(checkpoint.id) ?? 0
+      // Of what this device has warned of before, it may still tell the administrators.
+      const level = (colleagueScans.current && levels.get(checkpoint.id)) ?? 0
       return computeCheckpointEscalation(addVisits(checkpoint), shiftStartTime, readTime(), level)
     }),
   )
@@ -81,15 +82,16 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
       if (escalation) news.push({ checkpoint, escalation })
     }
     if (news.length > 0) warnOfficer(news)
+    if (isTimelineComplete && patrol.isHere) tellOfIdleness()
   })
 
   /** With the last visit by the officer, or by a colleague who shares the rounds. */
   function addVisits(checkpoint: Checkpoint): Checkpoint {
-    const colleagueScan = (!hasStopped(patrol) && colleagueScans.current.get(checkpoint.id)) || 0
+    const visits = [findLastScan(patrol, checkpoint) ?? 0, colleagueScans.current?.get(checkpoint.id) ?? 0]
     return {
       ...checkpoint,
       knownSince: Math.max(checkpoint.knownSince ?? 0, patrol.extendedAt ?? 0),
-      lastScanned: Math.max(findLastScan(patrol, checkpoint) ?? 0, colleagueScan) || undefined,
+      lastScanned: Math.max(...visits) || undefined,
     }
   }
 
@@ -108,7 +110,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     if (isWithinCadence(watched, shiftStartTime, now)) forgetOverdue(checkpoint.id)
     // Whatever this device has warned of before: the app may have ended before the administrators were told.
     const whole = computeCheckpointEscalation(watched, shiftStartTime, now, 0)
-    if (whole?.shouldNotifyAdmin && patrol.isHere) void tellAdministrators(watched, whole)
+    if (whole?.shouldNotifyAdmin && patrol.isHere) tellOfDelay(watched, whole)
     return escalation
   }
 
@@ -149,37 +151,55 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     else playCheckpointWarningCue()
   }
 
-  /**
-   * Once for each visit that is missed, and then every few hours for all together, on whichever device and however often the
-   * app is started.
-   */
-  async function tellAdministrators(checkpoint: Checkpoint, escalation: CheckpointEscalation) {
-    const { id: officerId, organizationId, name } = user
-    const turn = Math.floor(escalation.minutesOverdue / TELL_AGAIN_MINUTES)
+  /** Once for each visit that is missed, and then every few hours for all together. */
+  function tellOfDelay(checkpoint: Checkpoint, escalation: CheckpointEscalation) {
+    const { minutesOverdue } = escalation
+    const turn = Math.floor(minutesOverdue / TELL_AGAIN_MINUTES)
     const visit = turn === 0 ? `${checkpoint.id} ${checkpoint.lastScanned ?? 0}` : `still ${turn}`
-    if (!organizationId || toldVisits.current.has(visit)) return
-    toldVisits.current.add(visit)
+    const delay = `${user.name} missed ${checkpoint.name} by ${minutesOverdue} minutes at ${site.name}.`
+    const since = checkpoint.lastScanned ?? shiftStartTime
+    const metadata = describe(checkpoint, escalation)
+    void tellAdministrators(visit, delay + describeIdleness(patrol, escalation), metadata, async (until) => {
+      await askForColleagueScans()
+      const colleagueScan = colleagueScans.current?.get(checkpoint.id) ?? 0
+      return (colleagueScan > since && colleagueScan < until) || hasScanned(patrol.shiftId, since, until, checkpoint.id)
+    })
+  }
+
+  /** Beside a colleague who walks all rounds, nobody would notice. */
+  function tellOfIdleness() {
+    const since = findLastWork(patrol)
+    const minutes = Math.floor((readTime() - since) / MINUTE_MS)
+    if (minutes < TELL_AGAIN_MINUTES || Math.max(0, ...(colleagueScans.current?.values() ?? [])) <= since) return
+    const turn = `idle ${since} ${Math.floor(minutes / TELL_AGAIN_MINUTES)}`
+    const idleness = `${user.name} has recorded nothing for ${minutes} minutes at ${site.name}. A colleague has scanned the checkpoints.`
+    void tellAdministrators(turn, idleness, {}, (until) => hasScanned(patrol.shiftId, since, until))
+  }
+
+  /** Once for each `matter`, on whichever device and however often the app is started. */
+  async function tellAdministrators(
+    matter: string,
+    details: string,
+    metadata: object,
+    wasThere: (until: number) => Promise<boolean>,
+  ) {
+    const { id: officerId, organizationId } = user
+    if (!organizationId || toldMatters.current.has(matter)) return
+    toldMatters.current.add(matter)
     const type = AdminAlertType.MISSED_SCAN
-    const delay = `${name} missed ${checkpoint.name} by ${escalation.minutesOverdue} minutes at ${site.name}.`
-    const details = delay + describeIdleness(patrol, escalation)
     const alert = {
-      id: await createStableId(type, patrol.shiftId, visit),
+      id: await createStableId(type, patrol.shiftId, matter),
       type,
       details,
       officerId,
       organizationId,
-      metadata: { siteId: site.id, siteName: site.name, ...describe(checkpoint, escalation) },
+      metadata: { siteId: site.id, siteName: site.name, ...metadata },
     }
     // The officer may have gone on with another phone while this one had no network, or have ended the watch there. A scan
     // after this moment is a late one.
-    const [since, until] = [checkpoint.lastScanned ?? shiftStartTime, readTime()]
+    const until = readTime()
     const hasEnded = async () => ((await fetchShiftEnd(patrol.shiftId, officerId))?.time ?? until) < until
-    const wasVisited = async () => {
-      if (!hasStopped(patrol)) await askForColleagueScans()
-      const { lastScanned = 0 } = addVisits(checkpoint)
-      return (lastScanned > since && lastScanned < until) || hasScanBetween(patrol.shiftId, checkpoint.id, since, until)
-    }
-    await raiseAlertSurely(alert, async () => (await hasEnded()) || wasVisited())
+    await raiseAlertSurely(alert, async () => (await hasEnded()) || wasThere(until))
   }
 
   function describe({ id: checkpointId, name: checkpointName }: Checkpoint, escalation: CheckpointEscalation) {
@@ -234,10 +254,10 @@ function findLastScan({ logs, shiftStartTime, isTimelineComplete }: MonitoredPat
   return Math.max(lastScanned, scan?.timestamp ?? 0)
 }
 
-/** A colleague who walks all rounds says nothing of an officer who has recorded nothing for hours. */
-function hasStopped({ logs, shiftStartTime }: MonitoredPatrol): boolean {
+/** What the phone notes by itself is none. */
+function findLastWork({ logs, shiftStartTime }: MonitoredPatrol): number {
   const work = logs.findLast(({ type, metadata }) => type !== LogEntryType.SYSTEM || metadata?.isManualCheckIn)
-  return readTime() - Math.max(work?.timestamp ?? 0, shiftStartTime) >= TELL_AGAIN_MINUTES * MINUTE_MS
+  return Math.max(work?.timestamp ?? 0, shiftStartTime)
 }
 
 /** Whoever reads of one checkpoint alone must know whether the officer walks any round. */
