@@ -261,18 +261,19 @@ end
 $$;
 revoke execute on function public.add_entry_files from public, anon;
 
--- When those who shared the rounds of a shift scanned the site's checkpoints: colleagues who were there for an hour of it at
--- least. A relief who comes early shares none.
-create function public.list_colleague_scans(p_shift_id uuid) returns table (checkpoint_id text, scanned_at timestamptz)
+-- When colleagues scanned the site's checkpoints during a shift. Those who were there for an hour of it at least shared its
+-- rounds, unlike a relief who comes early.
+create function public.list_colleague_scans(p_shift_id uuid)
+returns table (checkpoint_id text, scanned_at timestamptz, is_shared boolean)
 language sql stable security definer set search_path = ''
 as $$
-  select e.metadata ->> 'checkpointId', e."timestamp"
+  select e.metadata ->> 'checkpointId', e."timestamp",
+    least(coalesce(c.end_time, now()), own.end_time) - greatest(c.start_time, s.start_time)
+      >= least(interval '1 hour', (own.end_time - s.start_time) / 2)
   from public.shifts s
   cross join lateral (select coalesce(s.end_time, now()) as end_time) own
   join public.shifts c on c.organization_id = s.organization_id and c.site_id = s.site_id and c.user_id <> s.user_id
     and c.start_time between s.start_time - interval '1 day' and own.end_time
-    and least(coalesce(c.end_time, now()), own.end_time) - greatest(c.start_time, s.start_time)
-      >= least(interval '1 hour', (own.end_time - s.start_time) / 2)
   join public.log_entries e on e.shift_id = c.id and e.type = 'SCAN' and e."timestamp" between s.start_time and own.end_time
   where s.id = p_shift_id and (
     -- The functions have looked already.

@@ -38,7 +38,7 @@ it.each([
 
 it('rates nobody who stays at the gate while a colleague walks', () => {
   const checkpoints = [
-    { id: 'a', name: 'Roof', colleagueScans: [1] },
+    { id: 'a', name: 'Roof', colleagueScans: [{ timestamp: 1, isShared: true }] },
     { id: 'b', name: 'Dock' },
   ]
   const shift = { shiftStartTime: 0, shiftEndTime: 2, locationPingCount: 0, checkpoints }

@@ -43,14 +43,15 @@ export interface ShiftCheckpoint {
   requiredCadenceMin?: number
   /** Nobody had to visit one that was set up later. */
   createdAt?: number
-  /** When colleagues who shared the rounds of the watch were there. */
-  colleagueScans?: number[]
+  /** Those who did not share the rounds of the watch may have come early as its relief. */
+  colleagueScans?: { timestamp: number; isShared: boolean }[]
 }
 
 /** As `list_colleague_scans` gives it. */
 export interface ColleagueScanRow {
   checkpoint_id: string
   scanned_at: string
+  is_shared: boolean
 }
 
 export function addColleagueScans<Item extends ShiftCheckpoint>(checkpoints: Item[], rows: ColleagueScanRow[]): Item[] {
@@ -58,7 +59,7 @@ export function addColleagueScans<Item extends ShiftCheckpoint>(checkpoints: Ite
     ...checkpoint,
     colleagueScans: rows
       .filter(({ checkpoint_id }) => checkpoint_id === checkpoint.id)
-      .map(({ scanned_at }) => Date.parse(scanned_at)),
+      .map(({ scanned_at, is_shared }) => ({ timestamp: Date.parse(scanned_at), isShared: is_shared })),
   }))
 }
 
@@ -78,7 +79,8 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
   const scans = entries.filter(({ type }) => type === 'SCAN').map((entry) => readScan(entry, known))
   // Those who share the rounds of a site have missed nothing that one of them has visited.
   const ofColleagues = known.filter(
-    ({ id, colleagueScans = [] }) => colleagueScans.length > 0 && scans.every(({ key }) => key !== id),
+    ({ id, colleagueScans = [] }) =>
+      colleagueScans.some(({ isShared }) => isShared) && scans.every(({ key }) => key !== id),
   )
   const checkpoints = selectFirstScans(scans)
   const visits = gatherVisits(
@@ -170,8 +172,9 @@ function isScannedInTime(
   scans: CheckpointScan[],
   { shiftStartTime, shiftEndTime }: ShiftFactsInput,
 ): boolean {
-  const own = scans.filter(({ key }) => key === id).map(({ timestamp }) => timestamp)
-  const visits = [...own, ...colleagueScans].sort((one, other) => one - other)
+  const visits = [...scans.filter(({ key }) => key === id), ...colleagueScans]
+    .map(({ timestamp }) => timestamp)
+    .sort((one, other) => one - other)
   const limitMs = (requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN) * MINUTE_MS + CADENCE_TOLERANCE_MS
   const times = [shiftStartTime, ...visits, shiftEndTime]
   return visits.length > 0 && times.every((time, i) => time - (times[i - 1] ?? time) <= limitMs)
