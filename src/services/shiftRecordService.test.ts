@@ -38,6 +38,8 @@ it('holds nobody to account for what a colleague on the same watch has visited, 
   const relief = await findPerson('operator')
   await watch({ ...relief, organizationId: officer.organizationId }, start + 7.25 * HOUR, [[roof, 7.5]])
 
+  // Its reports outlive it.
+  await backend.sql('delete from sites where id = $1', [site])
   const { logs, checkpoints } = await fetchShiftRecord(shiftId, 'none')
   const shift = { shiftStartTime: start, shiftEndTime: Date.now(), locationPingCount: 0 }
   const facts = gatherShiftFacts({ ...shift, entries: logs, checkpoints })

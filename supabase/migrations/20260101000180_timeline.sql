@@ -272,8 +272,8 @@ as $$
       >= least(interval '1 hour', (own.end_time - s.start_time) / 2)
   from public.shifts s
   cross join lateral (select coalesce(s.end_time, now()) as end_time) own
-  join public.shifts c on c.organization_id = s.organization_id and c.site_id = s.site_id and c.user_id <> s.user_id
-    and c.start_time between s.start_time - interval '1 day' and own.end_time
+  join public.shifts c on c.organization_id = s.organization_id and c.original_site_id = s.original_site_id
+    and c.user_id <> s.user_id and c.start_time between s.start_time - interval '1 day' and own.end_time
   join public.log_entries e on e.shift_id = c.id and e.type = 'SCAN' and e."timestamp" between s.start_time and own.end_time
   where s.id = p_shift_id and (
     -- The functions have looked already.
