@@ -168,7 +168,8 @@ it('accuses nobody on a device that only looks on, nor of a watch that ended or 
   const colleague = await findPerson('admin')
   await backend.sql(
     `insert into log_entries (user_id, shift_id, type, content, audience, "timestamp", metadata)
-     values ($1, $2, 'SCAN', 'Scan', 'both', now() - interval '5 minutes', $3)`,
+     select $1, $2, 'SCAN', 'Scan', 'both', now() - minutes * interval '1 minute', $3::jsonb
+     from generate_series(0, 5, 5) minutes`,
     [colleague.id, await addShift(colleague, patrol.shiftStartTime, siteId), { checkpointId: gate.id }],
   )
   expect(await isUntrue?.(), 'visited by a colleague').toBe(true)

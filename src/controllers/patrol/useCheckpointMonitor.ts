@@ -59,7 +59,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   const toldMatters = useRef(new Set<string>())
   /** The last ones of those who share the rounds, by checkpoint, as far as they were asked for. */
   const colleagueScans = useRef<Map<string, number>>(undefined)
-  const asking = useRef<Promise<void>>(undefined)
+  const asking = useRef<Promise<unknown>>(undefined)
 
   const hasNews = useEffectEvent(() =>
     site.checkpoints.some((checkpoint) => {
@@ -72,6 +72,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   async function askForColleagueScans() {
     const scans = await fetchColleagueScans(patrol.shiftId)
     colleagueScans.current = new Map(scans.map((scan) => [scan.checkpoint_id, Date.parse(scan.scanned_at)]))
+    return scans
   }
 
   const warn = useEffectEvent(() => {
@@ -160,9 +161,12 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     const since = checkpoint.lastScanned ?? shiftStartTime
     const metadata = describe(checkpoint, escalation)
     void tellAdministrators(visit, delay + describeIdleness(patrol, escalation), metadata, async (until) => {
-      await askForColleagueScans()
-      const colleagueScan = colleagueScans.current?.get(checkpoint.id) ?? 0
-      return (colleagueScan > since && colleagueScan < until) || hasScanned(patrol.shiftId, since, until, checkpoint.id)
+      const isVisit = (time: number) => time > since && time < until
+      const scans = (await askForColleagueScans()).filter((scan) => scan.checkpoint_id === checkpoint.id)
+      return (
+        scans.some((scan) => isVisit(Date.parse(scan.scanned_at))) ||
+        hasScanned(patrol.shiftId, since, until, checkpoint.id)
+      )
     })
   }
 
