@@ -77,7 +77,7 @@ function writeHead({ officer, site, clock, facts }: ReportMatter): string[] {
 
 function writeSummary({ clock, logs, facts, isUnfinished }: ReportMatter): string {
   const { totalCheckpointsVisited: visited, totalCheckpointsExpected: expected, incidents } = facts
-  const { shiftStartTime, shiftEndTime } = facts
+  const { shiftStartTime, shiftEndTime, scannedByColleagues: { length: shared } = [] } = facts
   const coverage = visited === expected ? 'Every checkpoint' : `${visited} of ${count(expected, 'checkpoint')}`
   const isOne = visited === expected || [visited, expected].includes(1)
   const countLogs = (type: string) => logs.filter((log) => log.type === type).length
@@ -92,7 +92,7 @@ function writeSummary({ clock, logs, facts, isUnfinished }: ReportMatter): strin
   const isSilent = shiftEndTime - lastSign > SILENCE_MS
   const calm = isSilent || isUnfinished ? QUIET_SO_FAR : QUIET
   return [
-    expected > 0 && `${coverage} ${isOne ? 'was' : 'were'} scanned.`,
+    expected > 0 && `${coverage} ${isOne ? 'was' : 'were'} scanned${shared ? `, ${shared} by a colleague alone` : ''}.`,
     events.length > 0 ? `The officer recorded ${new Intl.ListFormat('en-GB').format(events)}.` : calm,
     isSilent && `Nothing was recorded after ${clock.time(lastSign)}.`,
     isUnfinished && UNFINISHED,
