@@ -35,13 +35,18 @@ it('holds nobody to account for what a colleague on the same watch has visited, 
     [gate, 2],
     [dock, 3],
   ])
+  const shift = { shiftStartTime: start, shiftEndTime: Date.now(), locationPingCount: 0 }
+  const readCheckpoints = async () => (await fetchShiftRecord(shiftId, 'none')).checkpoints
   const relief = await findPerson('operator')
   await watch({ ...relief, organizationId: officer.organizationId }, start + 7.25 * HOUR, [[roof, 7.5]])
 
+  expect(gatherShiftFacts({ ...shift, entries: [], checkpoints: await readCheckpoints() }).isCadenceKept).toBe(false)
+  await backend.sql('update checkpoints set required_cadence_min = 30 where id = $1', [gate.id])
+  const changed = { ...shift, entries: [], checkpoints: await readCheckpoints() }
+  expect(gatherShiftFacts(changed).isCadenceKept, 'for half of the watch it was another one').toBeUndefined()
   // Its reports outlive it.
   await backend.sql('delete from sites where id = $1', [site])
   const { logs, checkpoints } = await fetchShiftRecord(shiftId, 'none')
-  const shift = { shiftStartTime: start, shiftEndTime: Date.now(), locationPingCount: 0 }
   const facts = gatherShiftFacts({ ...shift, entries: logs, checkpoints })
   expect(facts).toMatchObject({ complianceScore: 67, scannedByColleagues: ['Dock'] })
   expect(facts.visits.map(({ name }) => name)).toEqual(['Gate', 'Roof'])

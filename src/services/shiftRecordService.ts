@@ -23,7 +23,8 @@ interface Place {
 }
 
 interface ShiftRow extends Place {
-  checkpoints: (Place & Pick<Checkpoint, 'id' | 'name' | 'type'> & { required_cadence_min: number | null })[]
+  checkpoints: (Place &
+    Pick<Checkpoint, 'id' | 'name' | 'type'> & { required_cadence_min: number | null; has_new_cadence?: boolean })[]
 }
 
 export const NO_RECORD: ShiftRecord = { logs: [], checkpoints: [] }
@@ -39,11 +40,12 @@ export async function fetchShiftRecord(shiftId: string, conversationId: string):
   return {
     logs,
     checkpoints: addColleagueScans(
-      shift.checkpoints.map(({ id, name, type, required_cadence_min, ...place }) => ({
+      shift.checkpoints.map(({ id, name, type, required_cadence_min, has_new_cadence, ...place }) => ({
         id,
         name,
         type,
         requiredCadenceMin: required_cadence_min ?? undefined,
+        hasNewCadence: has_new_cadence,
         location: toPoint(place),
       })),
       colleagueScans,

@@ -219,6 +219,26 @@ create trigger lose_checkpoints before update of status on public.shifts
   for each row when (new.status = 'COMPLETED' and old.status <> 'COMPLETED' and new.site_id is not null)
   execute function app.drop_lost_checkpoints();
 
+-- A watch under way goes on by the new interval: of its whole length, nobody can say whether the rounds were in time.
+create function app.change_cadence() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.shifts s set checkpoints = (
+    select jsonb_agg(kept.value || case when kept.value ->> 'id' = new.id::text
+      then jsonb_build_object('required_cadence_min', new.required_cadence_min, 'has_new_cadence', true) else '{}'
+    end order by kept.place)
+    from jsonb_array_elements(s.checkpoints) with ordinality kept(value, place)
+  )
+  where s.organization_id = new.organization_id and s.start_time > now() - interval '2 days'
+    and s.site_id = new.site_id and s.status <> 'COMPLETED' and s.checkpoints <> '[]';
+  return null;
+end
+$$;
+create trigger change_cadence after update on public.checkpoints
+  for each row when (new.required_cadence_min is distinct from old.required_cadence_min)
+  execute function app.change_cadence();
+
 -- Day and time of a moment of this shift, where it was worked.
 create function app.shift_clock(shift uuid, moment timestamptz) returns timestamp
 language plpgsql stable security definer set search_path = ''

@@ -41,6 +41,8 @@ export interface ShiftCheckpoint {
   name: string
   type?: string
   requiredCadenceMin?: number
+  /** Since some time in the middle of the watch. */
+  hasNewCadence?: boolean
   /** Nobody had to visit one that was set up later. */
   createdAt?: number
   /** Those who did not share the rounds of the watch may have come early as its relief. */
@@ -106,7 +108,9 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     complianceScore: isRated ? Math.round((visited * 100) / expected) : undefined,
     visits,
     scannedByColleagues: ofColleagues.length > 0 ? ofColleagues.map(({ name }) => name) : undefined,
-    isCadenceKept: known.length > 0 && known.every((checkpoint) => isScannedInTime(checkpoint, scans, input)),
+    isCadenceKept: known.some(({ hasNewCadence }) => hasNewCadence)
+      ? undefined
+      : known.length > 0 && known.every((checkpoint) => isScannedInTime(checkpoint, scans, input)),
     incidents: entries.filter(isIncident).map(({ id, timestamp, content, metadata }) => ({
       id,
       timestamp,

@@ -19,8 +19,9 @@ export function gatherShiftFacts(
       timestamp: Date.parse(entry.timestamp),
       receivedAt: Date.parse(created_at),
     })),
-    checkpoints: shift.checkpoints.map(({ required_cadence_min, ...checkpoint }) => ({
+    checkpoints: shift.checkpoints.map(({ required_cadence_min, has_new_cadence, ...checkpoint }) => ({
       ...checkpoint,
+      hasNewCadence: has_new_cadence,
       requiredCadenceMin: required_cadence_min ?? undefined,
     })),
     locationPingCount: path.length,

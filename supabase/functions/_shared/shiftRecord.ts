@@ -60,6 +60,7 @@ interface CheckpointRow extends Pick<ShiftCheckpoint, 'colleagueScans'> {
   location_lat: number | null
   location_lng: number | null
   required_cadence_min: number | null
+  has_new_cadence?: boolean
 }
 
 /** What the functions read of a row of `shifts`: the site as it was when the shift began. */
