@@ -16,7 +16,7 @@ export interface StructuredReportData {
   visits: CheckpointVisits[]
   /** The names of further ones, which only colleagues on the same watch scanned; absent where there are none. */
   scannedByColleagues?: string[]
-  /** Whether each checkpoint was scanned as often as the site asks for. */
+  /** Whether each checkpoint was scanned as often as the site asks for; absent where nobody can say. */
   isCadenceKept?: boolean
   incidents: ReportIncident[]
   activityTimeline: ReportActivity[]

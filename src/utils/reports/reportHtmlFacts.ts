@@ -13,7 +13,7 @@ import { COUNTED_ONCE, tellColleagueScans } from './compliance'
 import { ACTION_LABELS } from './fieldEvents'
 import { type IncidentMedium, PENDING_FILES } from './incidentMedia'
 import { listMissedCheckpoints } from './patrolRounds'
-import { CADENCE_MISSED } from './reportLines'
+import { tellLateRounds } from './reportLines'
 import { describeLateEntries, LATE_ENTRIES_TITLE } from './reportState'
 
 // What the shift's records say on the printable page, with the photos where they belong.
@@ -31,14 +31,15 @@ const METHOD_LOOKS = new Map([
 ])
 
 export function renderCheckpoints(data: StructuredReportData, formatTime: FormatTime): string {
-  const { visits, isCadenceKept, scannedByColleagues } = data
+  const { visits, scannedByColleagues } = data
+  const lateness = tellLateRounds(data)
   const missed = listMissedCheckpoints(visits)
   const warning = `⚠ ${missed.length} checkpoint(s) not scanned during this shift: ${missed.join(', ')}`
   return renderSection(
     'Checkpoint Log',
     `${renderRounds(visits, formatTime)}
 ${missed.length > 0 ? `<p class="warn"><b>${toHtml(warning)}</b></p><p>${COUNTED_ONCE}</p>` : ''}
-${missed.length === 0 && isCadenceKept === false ? `<p class="warn">${CADENCE_MISSED}</p>` : ''}
+${lateness ? `<p class="warn">${lateness}</p>` : ''}
 ${scannedByColleagues ? `<p>${toHtml(tellColleagueScans(scannedByColleagues))}</p>` : ''}`,
   )
 }

@@ -1,3 +1,6 @@
+import type { StructuredReportData } from '../../types/structuredReport'
+import { listMissedCheckpoints } from './patrolRounds.ts'
+
 /** What the lines of a report's cards say: checkpoints with their details, incidents with their kind. */
 
 export interface CheckpointGroup {
@@ -55,7 +58,13 @@ export function classifyIncidentLine(line: string): IncidentLine {
   return { title, note: notes.join(' - '), kind: classifyIncidentTitle((category ?? title).toLowerCase()), category }
 }
 
-export const CADENCE_MISSED = 'Some checkpoints were scanned later than the required cadence.'
+const CADENCE_MISSED = 'Some checkpoints were scanned later than the required cadence.'
+
+/** Beside the score, which counts a checkpoint once; nothing where some were missed altogether. */
+export function tellLateRounds({ visits, totalCheckpointsExpected, isCadenceKept }: StructuredReportData): string {
+  const isLate = isCadenceKept === false && totalCheckpointsExpected > 0 && listMissedCheckpoints(visits).length === 0
+  return isLate ? CADENCE_MISSED : ''
+}
 
 /** The score alone doesn't tell whether the rounds were walked as often as the site asks for, which older reports don't know. */
 export function describeCompliance(score: number, isCadenceKept?: boolean): string {

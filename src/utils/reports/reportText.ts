@@ -6,7 +6,7 @@ import { tellColleagueScans } from './compliance'
 import { writeEndOfWatchHead } from './endOfWatchHead'
 import { listMissedCheckpoints } from './patrolRounds'
 import { formatReportDay, formatTimeUnder } from './reportDateTime'
-import { CADENCE_MISSED } from './reportLines'
+import { tellLateRounds } from './reportLines'
 import { gatherShiftFacts, isForReaders } from './shiftFacts'
 
 /** The report's text with the measured facts below it, for readers who get nothing but the text. */
@@ -19,14 +19,13 @@ export function appendStructuredSectionsToMarkdown(
   const { checkpoints, incidents, visits } = data
   const shiftDay = formatReportDay(data.shiftStartTime, timeZone)
   const formatTime = (time: number) => formatTimeUnder(shiftDay, time, timeZone)
-  const missedCount = listMissedCheckpoints(visits).length
   const verifiedCount = checkpoints.filter(({ verified }) => verified).length
   return [
     reportText.trim(),
     '## Checkpoint Log',
     `- **Verified:** ${verifiedCount} of ${visits.length}`,
-    `- **Missed:** ${missedCount}`,
-    ...(missedCount === 0 && data.isCadenceKept === false && visits.length > 0 ? [CADENCE_MISSED] : []),
+    `- **Missed:** ${listMissedCheckpoints(visits).length}`,
+    ...(tellLateRounds(data) ? [tellLateRounds(data)] : []),
     ...checkpoints.map(({ name, scanMethod, timestamp, doubt }, index) =>
       [
         `### Checkpoint ${index + 1}: ${name}`,

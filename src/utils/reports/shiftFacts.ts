@@ -108,9 +108,10 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     complianceScore: isRated ? Math.round((visited * 100) / expected) : undefined,
     visits,
     scannedByColleagues: ofColleagues.length > 0 ? ofColleagues.map(({ name }) => name) : undefined,
-    isCadenceKept: known.some(({ hasNewCadence }) => hasNewCadence)
-      ? undefined
-      : known.length > 0 && known.every((checkpoint) => isScannedInTime(checkpoint, scans, input)),
+    isCadenceKept:
+      known.length === 0 || known.some(({ hasNewCadence }) => hasNewCadence)
+        ? undefined
+        : known.every((checkpoint) => isScannedInTime(checkpoint, scans, input)),
     incidents: entries.filter(isIncident).map(({ id, timestamp, content, metadata }) => ({
       id,
       timestamp,

@@ -9,7 +9,7 @@ import { splitIntoBatches } from '../../../src/utils/batches.ts'
 import { tellColleagueScans } from '../../../src/utils/reports/compliance.ts'
 import { type IncidentMedium, PENDING_FILES } from '../../../src/utils/reports/incidentMedia.ts'
 import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
-import { CADENCE_MISSED } from '../../../src/utils/reports/reportLines.ts'
+import { tellLateRounds } from '../../../src/utils/reports/reportLines.ts'
 import { BAD, clean, FAINT, GOOD, INK, LINE, label, PAGE_WIDTH, titled, titledTable, WARNING } from './pdfParts.ts'
 import type { ReportClock } from './reportClock.ts'
 import type { PaperMedium } from './reportPdf.ts'
@@ -126,11 +126,11 @@ function layOutPictures<M extends PaperMedium>(
 }
 
 export function layOutCheckpointLog(facts: StructuredReportData, clock: ReportClock): Content {
-  const { visits, scannedByColleagues, isCadenceKept } = facts
-  const isLate = isCadenceKept === false && listMissedCheckpoints(visits).length === 0
+  const { visits, scannedByColleagues } = facts
+  const lateness = tellLateRounds(facts)
   const remarks: Content[] = [
     scannedByColleagues ? { text: clean(tellColleagueScans(scannedByColleagues)), color: FAINT } : [],
-    isLate && facts.totalCheckpointsExpected > 0 ? { text: CADENCE_MISSED, color: WARNING } : [],
+    lateness ? { text: lateness, color: WARNING } : [],
   ]
   if (visits.length === 0) return scannedByColleagues ? titled('Checkpoint Log', remarks) : []
   return [layOutVisits(facts, clock), { stack: remarks, margin: [0, 4, 0, 0] }]

@@ -15,6 +15,7 @@ import type { ShiftReport } from '../../../types/shiftReport'
 import type { StructuredReportData } from '../../../types/structuredReport'
 import { copyText } from '../../../utils/copyText'
 import { PENDING_FILES } from '../../../utils/reports/incidentMedia'
+import { tellLateRounds } from '../../../utils/reports/reportLines'
 import { describeLateEntries, LATE_ENTRIES_TITLE } from '../../../utils/reports/reportState'
 import { announceSavedReport } from '../announceSavedReport'
 import type { ReportDetails } from './useReportDetails'
@@ -58,7 +59,10 @@ export function useReportDelivery(report: ShiftReport, details: ReportDetails, t
     const lateEntries = describeLateEntries(details.structuredData?.lateEntries, timeZone).map((line) => `- ${line}`)
     // First, since the text may still say that nothing happened.
     const addition = lateEntries.length > 0 ? [`## ${LATE_ENTRIES_TITLE}`, ...lateEntries, '', ''].join('\n') : ''
-    const text = [addition + report.summary, describeFiles(details.structuredData)].filter(Boolean).join('\n\n')
+    const lateness = details.structuredData && tellLateRounds(details.structuredData)
+    const text = [addition + report.summary, lateness, describeFiles(details.structuredData)]
+      .filter(Boolean)
+      .join('\n\n')
     await sendReportEmail(text, guardName, id, address, describeForMail(report))
     toast.success('Report Sent', `Report emailed to ${address}`)
     closeEmail()
