@@ -163,6 +163,17 @@ create trigger keep_columns before update on public.scheduled_reports
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row when (new.last_of is null) execute function app.limit_schedules();
+-- What deleted reports had told. Perhaps the client has only paid late, and gets a new one.
+create table app.ended_reports (
+  organization_id uuid not null references public.organizations on delete cascade,
+  report_type text not null,
+  frequency text not null,
+  recipients text[] not null,
+  told_sites jsonb not null,
+  ended_at timestamptz not null default now()
+);
+create index on app.ended_reports (organization_id);
+
 -- Where the people who read this report were last told of a site, as in `told_sites`: by itself, or by another one of its kind.
 -- A monthly one sums up what the weekly ones have told. A site that was away for a season begins anew.
 create function app.find_told(report public.scheduled_reports, site uuid) returns jsonb
@@ -171,8 +182,13 @@ as $$
   select stop from (
     select report.told_sites -> site::text
     union all
-    select coalesce(other.told_sites -> site::text, other.told_sites -> '') from public.scheduled_reports other
-    where other.organization_id = report.organization_id and other.id <> report.id
+    select coalesce(other.told_sites -> site::text, other.told_sites -> '') from (
+      select organization_id, report_type, frequency, recipients, told_sites from public.scheduled_reports
+      where id <> report.id
+      union all
+      select organization_id, report_type, frequency, recipients, told_sites from app.ended_reports
+    ) other
+    where other.organization_id = report.organization_id
       and other.report_type = report.report_type and other.recipients @> report.recipients
       and (other.frequency = report.frequency or report.frequency <> 'monthly')
   ) told (stop)
@@ -228,6 +244,11 @@ create function app.hand_over_told_sites() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
+  delete from app.ended_reports e where e.ended_at < now() - interval '62 days';
+  -- An agency that is deleted takes its reports along.
+  insert into app.ended_reports (organization_id, report_type, frequency, recipients, told_sites)
+  select o.id, old.report_type, old.frequency, old.recipients, old.told_sites
+  from public.organizations o where o.id = old.organization_id and old.told_at is not null;
   update public.scheduled_reports r set told_sites = r.told_sites || coalesce((
     select jsonb_object_agg(site, stop) from jsonb_each(old.told_sites) told (site, stop)
     where site <> '' and ((r.told_sites -> site ->> 'at')::timestamptz > (stop ->> 'at')::timestamptz) is not true

@@ -25,7 +25,10 @@ beforeAll(async () => {
 })
 
 // An agency may have 50.
-beforeEach(() => backend.sql('delete from scheduled_reports'))
+beforeEach(async () => {
+  await backend.sql('delete from scheduled_reports')
+  await backend.sql('delete from app.ended_reports')
+})
 
 /** A weekly schedule of the demo agency; resolves to its id. */
 async function addSchedule(values: Record<string, unknown> = {}): Promise<string> {
@@ -585,6 +588,25 @@ describe('The delivery', () => {
       await backend.sql('delete from sites where id = $1', [site])
     },
   )
+
+  it('goes on where it stopped when it is deleted, and set up again weeks later', async () => {
+    const site = await addSite(organizationId, 'Gate Lodge')
+    await backend.sql("update sites set created_at = now() - interval '30 days' where id = $1", [site])
+    const report = { frequency: 'daily', site_ids: [site] }
+    const old = await addSchedule(report)
+    await deliverScheduledReport(await readSchedule(old), null, Date.now() - 12 * 86_400_000)
+    await backend.sql('delete from scheduled_reports where id = $1', [old])
+    await backend.sql(
+      `insert into shift_reports (guard_id, organization_id, site_id, site_name, status, date, shift_start_time, shift_end_time, created_at)
+       select $1, $2, $3, 'Gate Lodge', 'COMPLETED', start, start, start + interval '1 hour', start + interval '1 hour'
+       from unnest(array[now() - interval '15 days', now() - interval '10 days', now() - interval '2 days']) night (start)`,
+      [SAMUEL, organizationId, site],
+    )
+    const again = await addSchedule(report)
+    await deliverScheduledReport(await readSchedule(again), null, Date.now())
+    expect((await readLog(again)).metrics_snapshot).toMatchObject({ shifts: 2 })
+    await backend.sql('delete from sites where id = $1', [site])
+  })
 
   it('corrects what it has told of a site, also from before it had all sites', () => {
     const [chosen, all] = [
