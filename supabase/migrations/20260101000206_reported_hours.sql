@@ -49,20 +49,23 @@ $$;
 create trigger correct_boundaries after update on public.shift_reports
   for each row when (new.corrected_at is distinct from old.corrected_at) execute function app.correct_boundaries();
 
--- Once for each shift: whoever pays has to look at hours that ended later than anybody knew.
+-- Whoever pays has to look at hours that ended later than anybody knew, and again where they were still longer.
 create function app.tell_later_end(report public.shift_reports, ended timestamptz, news text) returns void
 language sql security definer set search_path = ''
 as $$
-  insert into public.admin_alerts (id, type, details, officer_id, organization_id, occurred_at, metadata)
+  insert into public.admin_alerts (type, details, officer_id, organization_id, occurred_at, metadata)
   select
-    md5(concat('SHIFT_EXTENDED', report.shift_id))::uuid, 'SHIFT_EXTENDED',
+    'SHIFT_EXTENDED',
     concat(coalesce(report.guard_name, 'An officer'), ' at ' || report.site_name, ': the phone says only now that ', news),
     report.guard_id, report.organization_id, ended,
     jsonb_strip_nulls(jsonb_build_object(
-      'siteName', report.site_name, 'actionUrl', '/dashboard/personnel/' || report.guard_id
+      'siteName', report.site_name, 'actionUrl', '/dashboard/personnel/' || report.guard_id, 'shiftId', report.shift_id
     ))
-  where ended > report.shift_end_time + interval '5 minutes'
-  on conflict (id) do nothing
+  where ended > report.shift_end_time + interval '5 minutes' and not exists (
+    select from public.admin_alerts a
+    where a.officer_id = report.guard_id and a.type = 'SHIFT_EXTENDED' and a.metadata ->> 'shiftId' = report.shift_id::text
+      and a.occurred_at > ended - interval '30 minutes'
+  )
 $$;
 
 -- So does an end that the phone hands in after the correction. Whoever corrected the hours did not know of a later one.
@@ -240,14 +243,6 @@ begin
     update public.shift_reports r set shift_end_time = shift.end_time where r.shift_id = shift.id;
     update public.shift_events e set "timestamp" = shift.end_time
     where e.shift_id = shift.id and e.event_type = 'SHIFT_END';
-  else
-    -- On another phone, the officer could only guess, or a colleague has ended it by mistake. Or the office has corrected the
-    -- hours by what it knew of a silent phone.
-    perform app.tell_later_end(r, new."timestamp", concat('the watch went on after the end ', case
-      when r.is_corrected then 'of your corrected hours. Please check them.'
-      else 'that was reported. Please check the hours.'
-    end))
-    from public.shift_reports r where r.shift_id = new.shift_id;
   end if;
   return null;
 end

@@ -103,8 +103,21 @@ as $$
   )
 $$;
 
--- Of what came while the report was checked, the next run hears.
+-- Of what came while the report was checked, the next run hears. By now a phone that was away has brought all that it had. Where
+-- its officer had ended the watch on another phone, or the office had corrected the hours, these do not grow by themselves.
 create function public.finish_report_check(p_shift_id uuid, p_due_at timestamptz) returns void
 language sql security definer set search_path = ''
-as $$ delete from app.unchecked_reports u where u.shift_id = p_shift_id and u.due_at = p_due_at $$;
+as $$
+  select app.tell_later_end(r, work.ended, concat('the watch went on after the end ', case
+    when r.is_corrected then 'of your corrected hours. Please check them.'
+    else 'that was reported. Please check the hours.'
+  end))
+  from public.shift_reports r cross join lateral (
+    select max(e."timestamp") as ended from public.log_entries e
+    where e.shift_id = r.shift_id and e.user_id = r.guard_id and app.is_deed(e.type, e.metadata)
+      and e.created_at > coalesce(r.corrected_at, r.created_at)
+  ) work
+  where r.shift_id = p_shift_id;
+  delete from app.unchecked_reports u where u.shift_id = p_shift_id and u.due_at = p_due_at
+$$;
 revoke execute on function public.claim_shifts_to_report, public.finish_report_check from public, anon, authenticated;

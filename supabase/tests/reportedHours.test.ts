@@ -53,6 +53,8 @@ const steps = {
 }
 type Step = keyof typeof steps
 
+const finishChecks = () => backend.sql('select finish_report_check(shift_id, due_at) from app.unchecked_reports')
+
 function ordersOf(all: Step[]): Step[][] {
   if (all.length === 0) return [[]]
   return all.flatMap((first) => ordersOf(all.filter((step) => step !== first)).map((rest) => [first, ...rest]))
@@ -131,6 +133,7 @@ test('hours whose end was stated, or far from the site, stay marked, whatever th
       .insert({ ...later, timestamp })
       .throwOnError()
   }
+  await finishChecks()
   expect(await backend.sql("select details from admin_alerts where type = 'SHIFT_EXTENDED'")).toEqual([
     { details: expect.stringContaining('went on after the end that was reported') },
   ])
@@ -149,14 +152,24 @@ test('the office hears of work that a silent phone brings after the hours were c
   const correction = { is_corrected: true, corrected_at: new Date(), shift_end_time: minutesAgo(200) }
   await office.from('shift_reports').update(correction).match({ shift_id }).throwOnError()
   const late = { user_id: officer, shift_id, type: 'OBSERVATION', content: 'Gate shut', audience: 'both' }
-  await phone
-    .from('log_entries')
-    .insert({ ...late, timestamp: minutesAgo(30) })
-    .throwOnError()
-  const alerts = await backend.sql('select details from admin_alerts where id = md5($1)::uuid', [
-    `SHIFT_EXTENDED${shift_id}`,
-  ])
-  expect(alerts).toEqual([{ details: expect.stringContaining('went on after the end of your corrected hours') }])
+  const readAlerts = () =>
+    backend.sql(
+      "select details, occurred_at from admin_alerts where metadata ->> 'shiftId' = $1 order by occurred_at",
+      [shift_id],
+    )
+  const details = expect.stringContaining('went on after the end of your corrected hours')
+  const told = []
+  // The phone sends them one after the other, and finds another line later.
+  for (const times of [[150, 110, 70], [30]].map((minutes) => minutes.map(minutesAgo))) {
+    for (const timestamp of times)
+      await phone
+        .from('log_entries')
+        .insert({ ...late, timestamp })
+        .throwOnError()
+    await finishChecks()
+    told.push({ details, occurred_at: times.at(-1)?.toISOString() })
+    expect(await readAlerts()).toEqual(told)
+  }
 })
 
 test('the report of a shift that nobody recorded is taken, though its site has been deleted', async () => {
