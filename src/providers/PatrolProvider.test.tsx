@@ -245,7 +245,7 @@ it('leads to the patrol that was begun on another phone', async () => {
   const known = { shiftId, activeSite: { id: site.id } }
   await waitFor(() => expect(app.result.current.patrol).toMatchObject({ ...known, isHere: false }))
   expect(app.toasts(), 'which has nothing left to say').not.toContain('Cannot Start Patrol')
-  act(() => app.result.current.patrol.takeUpPatrol())
+  act(() => app.result.current.patrol.takeUpPatrol(app.result.current.patrol.shiftId ?? ''))
   expect(app.result.current.patrol.isHere, 'once it is worked with').toBe(true)
   expect(app.toasts()).toContain('Another Phone Was on This Patrol')
 })

@@ -91,7 +91,10 @@ function createOperations(store: PatrolStore) {
       return store.ending
     },
     restoreSession: async () => (await loadOperations()).restoreSession(store),
-    takeUpPatrol: () => store.set({ isHere: true }),
+    takeUpPatrol(shiftId) {
+      // The assistant may comment on something after the watch has ended.
+      if (store.getState().shiftId === shiftId) store.set({ isHere: true })
+    },
     clearPatrolSession: (options) =>
       void loadOperations().then(({ clearPatrolSession }) => clearPatrolSession(store, options)),
     setWriting(isWriting) {

@@ -48,7 +48,7 @@ export interface PatrolContextValue {
   endShift: (end?: ShiftEnd) => Promise<boolean>
   restoreSession: () => Promise<void>
   /** Somebody works with the patrol on this device. */
-  takeUpPatrol: () => void
+  takeUpPatrol: (shiftId: string) => void
   /** Drops the patrol on this device alone. */
   clearPatrolSession: (options?: ClearPatrolOptions) => void
   /** While a sheet is open for writing, a patrol that was ended elsewhere stays on this device for some minutes. */

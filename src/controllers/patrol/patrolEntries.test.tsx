@@ -121,6 +121,14 @@ describe('what an officer records', () => {
     expect(new Set(rows.map((row) => row.shift_id))).toEqual(new Set([shiftId]))
   })
 
+  it('dates a check-in by its completion, however long its sheet stood open', async () => {
+    const opened = Date.now()
+    const completed = opened + 25 * 60_000
+    vi.spyOn(Date, 'now').mockReturnValue(completed)
+    await act(() => patrol.result.current.handleCheckInSubmit('A fight', { ...FIX, timestamp: opened }))
+    expect(readTimeline().at(-1)?.timestamp).toBe(completed)
+  })
+
   it('leaves one event beside each entry that names it, when all is well', async () => {
     for (const act_ of Object.values(ACTIONS)) await act(act_)
     const ids = readTimeline().map(({ id }) => id)

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { MINUTE_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { updateGuardStatus } from '../../services/guardStatusService'
 import { IncidentSeverity, LogEntryType } from '../../types/log'
@@ -47,20 +48,24 @@ export function useCheckInActions(work: PatrolWork) {
   /** Rejects, after the officer was told, when the check-in could be kept nowhere; its sheet then stays open. */
   async function handleCheckInSubmit(
     givenNotes: string,
-    fix: GeoPoint & Partial<PendingCheckInLocation>,
+    openedWith: GeoPoint & Partial<PendingCheckInLocation>,
   ): Promise<void> {
     const notes = givenNotes.trim()
+    // Some phones date a fix to 1970 or to the future.
+    const isPlausible = openedWith.timestamp >= work.shiftStartTime && openedWith.timestamp <= readTime()
+    // Whoever was called away completes the sheet later, and elsewhere.
+    const isOld = isPlausible && readTime() - openedWith.timestamp > MINUTE_MS
+    const renewed = isOld ? await work.performManualCheckIn() : null
+    const fix = renewed?.success ? { ...renewed.location, ...renewed } : openedWith
     const { lat, lng, timestamp, accuracy } = fix
     const location = { lat, lng, timestamp, accuracy }
     const { distanceToSite, accuracyWarning = false } = { ...sheets.pendingCheckInLocation, ...fix }
-    // Some phones date a fix to 1970 or to the future.
-    const isPlausible = timestamp >= work.shiftStartTime && timestamp <= readTime()
     const place = describePlace(location, site)
     const entry = {
       ...createEntry(
         LogEntryType.SYSTEM,
         notes ? `Manual Location Check-In\nNotes: ${notes}` : 'Manual Location Check-In',
-        isPlausible ? timestamp : undefined,
+        isPlausible && !isOld ? timestamp : undefined,
       ),
       location,
       metadata: { isManualCheckIn: true, distanceToSite, ...place, lat, lng, accuracyWarning, notes },

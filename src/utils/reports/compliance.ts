@@ -15,6 +15,12 @@ export function formatScore(score: Score): string {
 
 /** In whole percent; none where no shift had checkpoints. */
 export function averageCompliance(reports: { complianceScore?: Score }[]): number | null {
-  const scores = reports.flatMap(({ complianceScore }) => complianceScore ?? [])
-  return scores.length > 0 ? Math.round(scores.reduce((sum, score) => sum + score, 0) / scores.length) : null
+  return averageScores(reports.flatMap(({ complianceScore }) => complianceScore ?? []))
+}
+
+/** 100% only where all of them are. */
+export function averageScores(scores: number[]): number | null {
+  if (scores.length === 0) return null
+  const average = scores.reduce((sum, score) => sum + score, 0) / scores.length
+  return average < 100 ? Math.min(99, Math.round(average)) : 100
 }

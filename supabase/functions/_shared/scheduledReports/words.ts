@@ -1,5 +1,5 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
-import { COUNTED_ONCE } from '../../../../src/utils/reports/compliance.ts'
+import { averageScores, COUNTED_ONCE } from '../../../../src/utils/reports/compliance.ts'
 import { nameChangedClocks } from '../../../../src/utils/reports/reportDateTime.ts'
 import { UNFINISHED } from '../../../../src/utils/reports/reportState.ts'
 import type { BarChart, FactRow, FactTable, Tone } from '../figures.ts'
@@ -99,7 +99,7 @@ export function rank(bars: BarChart['bars']): BarChart['bars'] {
 
 export function average(shifts: Shift[], score: 'compliance' | 'trust'): number | null {
   const scores = shifts.flatMap((shift) => shift[score] ?? [])
-  return scores.length > 0 ? Math.round(scores.reduce((sum, value) => sum + value, 0) / scores.length) : null
+  return averageScores(scores)
 }
 
 /** Of the hours as they are written: readers add them up. */
