@@ -51,24 +51,31 @@ export function useCheckInActions(work: PatrolWork) {
     openedWith: GeoPoint & Partial<PendingCheckInLocation>,
   ): Promise<void> {
     const notes = givenNotes.trim()
+    const now = readTime()
     // Some phones date a fix to 1970 or to the future.
-    const isPlausible = openedWith.timestamp >= work.shiftStartTime && openedWith.timestamp <= readTime()
-    // Whoever was called away completes the sheet later, and elsewhere.
-    const isOld = isPlausible && readTime() - openedWith.timestamp > MINUTE_MS
-    const renewed = isOld ? await work.performManualCheckIn() : null
-    const fix = renewed?.success ? { ...renewed.location, ...renewed } : openedWith
-    const { lat, lng, timestamp, accuracy } = fix
-    const location = { lat, lng, timestamp, accuracy }
-    const { distanceToSite, accuracyWarning = false } = { ...sheets.pendingCheckInLocation, ...fix }
+    const isPlausible = openedWith.timestamp >= work.shiftStartTime && openedWith.timestamp <= now
+    // Whoever was called away completes the sheet later, perhaps elsewhere.
+    const isOld = isPlausible && now - openedWith.timestamp > MINUTE_MS
+    const fix = isOld ? findCurrentPlace(work, now) : openedWith
+    const location = fix && { lat: fix.lat, lng: fix.lng, timestamp: fix.timestamp, accuracy: fix.accuracy }
+    const { distanceToSite, accuracyWarning = false } = isOld ? {} : { ...sheets.pendingCheckInLocation, ...openedWith }
     const place = describePlace(location, site)
     const entry = {
       ...createEntry(
         LogEntryType.SYSTEM,
         notes ? `Manual Location Check-In\nNotes: ${notes}` : 'Manual Location Check-In',
-        isPlausible && !isOld ? timestamp : undefined,
+        isPlausible && !isOld ? openedWith.timestamp : undefined,
       ),
-      location,
-      metadata: { isManualCheckIn: true, distanceToSite, ...place, lat, lng, accuracyWarning, notes },
+      location: location ?? undefined,
+      metadata: {
+        isManualCheckIn: true,
+        distanceToSite,
+        ...place,
+        lat: fix?.lat,
+        lng: fix?.lng,
+        accuracyWarning,
+        notes,
+      },
     }
     void updateGuardStatus(user.id, location, batteryLevel)
     await record(entry, {
@@ -83,4 +90,9 @@ export function useCheckInActions(work: PatrolWork) {
   }
 
   return { handleLocationCheckIn, handleCheckInSubmit, isLocating }
+}
+
+/** Nobody waits for a new position in a basement. */
+function findCurrentPlace({ currentLocation }: PatrolWork, now: number): GeoPoint | null {
+  return currentLocation && now - currentLocation.timestamp <= 2 * MINUTE_MS ? currentLocation : null
 }
