@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { MINUTE_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { useLoad } from '../../controllers/useLoad'
+import { useRenewal } from '../../controllers/useRenewal'
 import { type DeviceFix, getBestPosition } from '../../services/positionService'
 import type { GeoPoint } from '../../types/site'
 import { readTime } from '../../utils/clock'
@@ -33,16 +34,7 @@ export function useFreshFix(takeFix: () => Promise<DeviceFix> = getBestPosition)
     }
   }, [attempt])
 
-  useEffect(() => {
-    const renew = () => void (document.visibilityState === 'visible' && reload())
-    const timer = setInterval(renew, MINUTE_MS)
-    document.addEventListener('visibilitychange', renew)
-    return () => {
-      clearInterval(timer)
-      document.removeEventListener('visibilitychange', renew)
-    }
-  }, [reload])
-
+  useRenewal(reload)
   const fix = data && readTime() - data.takenAt < MAX_AGE_MS ? data.fix : null
   return {
     fix,

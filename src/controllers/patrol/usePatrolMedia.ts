@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { MINUTE_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import type { MediaFile } from '../../services/media/waitingMediaStore'
@@ -14,6 +14,7 @@ import { decodeDataUrl } from '../../utils/dataUrl'
 import { getErrorMessage } from '../../utils/errors'
 import { displayFirstName, isContentFreeAiMessage } from '../../utils/formatters'
 import { withTimeout } from '../../utils/withTimeout'
+import { useRenewal } from '../useRenewal'
 import type { PatrolWork } from './patrolWork'
 import { createEntry, useEntryRecorder } from './useEntryRecorder'
 
@@ -25,28 +26,29 @@ const MAX_PLACE_AGE_MS = 5 * MINUTE_MS
 type StageListener = (stage: MediaStage) => void
 
 /**
- * Where the officer stands with the camera, sought as it opens. Nobody waits for it: until it has come, the patrol's last
- * position holds for a moment, for it may be hours old.
+ * Where the officer stands with the camera, sought as it opens and each minute from then on. Nobody waits for it: until it has
+ * come, the patrol's last position holds for a moment, for it may be hours old.
  */
 function usePhotoPlace(isCameraOpen: boolean, lastLocation: GeoPoint | null): () => GeoPoint | undefined {
-  const place = useRef<GeoPoint | null>(null)
-  useEffect(() => {
-    if (!isCameraOpen) return
-    let isCurrent = true
-    place.current = null
+  const place = useRef<{ fix: GeoPoint; takenAt: number } | null>(null)
+  const isCurrent = (time = 0) => time > readTime() - MAX_PLACE_AGE_MS
+  const seek = useEffectEvent(() => {
     getBestPosition().then(
       ({ latitude: lat, longitude: lng, accuracy, timestamp }) => {
-        if (isCurrent) place.current = { lat, lng, accuracy, timestamp }
+        place.current = { fix: { lat, lng, accuracy, timestamp }, takenAt: readTime() }
       },
       (error) => logger.warn('No position for a photo:', error),
     )
-    return () => {
-      isCurrent = false
-    }
+  })
+  useEffect(() => {
+    if (!isCameraOpen) return
+    place.current = null
+    seek()
   }, [isCameraOpen])
+  useRenewal(() => seek(), isCameraOpen)
   return () => {
-    const isRecent = lastLocation && lastLocation.timestamp > readTime() - MAX_PLACE_AGE_MS
-    return place.current ?? (isRecent ? lastLocation : undefined)
+    if (place.current && isCurrent(place.current.takenAt)) return place.current.fix
+    return isCurrent(lastLocation?.timestamp) ? (lastLocation ?? undefined) : undefined
   }
 }
 
