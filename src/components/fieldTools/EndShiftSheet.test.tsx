@@ -105,6 +105,26 @@ it('keeps the notes until the shift is closed, and raises its alert once', async
   ).toHaveLength(1)
 })
 
+it('tells of an end away from the site also where the position comes after "Confirm"', async () => {
+  let answer = () => {}
+  const coords = { latitude: 34.1, longitude: -118.2, accuracy: 10 }
+  const getCurrentPosition = (done: (position: object) => void) => {
+    const before = answer
+    answer = () => {
+      before()
+      done({ coords, timestamp: Date.now() })
+    }
+  }
+  Object.defineProperty(navigator, 'geolocation', { configurable: true, value: { getCurrentPosition } })
+  const alerts = await readAlerts()
+  open()
+  confirm()
+  await waitFor(() => expect(endShift).toHaveBeenCalledOnce())
+  expect(await readAlerts()).toEqual(alerts)
+  answer()
+  await waitFor(async () => expect(await readAlerts()).toHaveLength(alerts.length + 1))
+})
+
 it('tells of an incident that the phone learns of only after "Confirm"', async () => {
   let finishReading = () => {}
   const loadTimeline = () => new Promise<void>((done) => (finishReading = done))

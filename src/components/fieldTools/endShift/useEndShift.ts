@@ -30,7 +30,7 @@ import { isLocalReport } from '../../../utils/reports/isLocalReport'
 import { addColleagueScans } from '../../../utils/reports/shiftFacts'
 import { withTimeout } from '../../../utils/withTimeout'
 import { useFreshFix } from '../useFreshFix'
-import { reportOffSiteEnd } from './reportOffSiteEnd'
+import { findLateEnd, reportOffSiteEnd } from './reportOffSiteEnd'
 import { useColleagueScans } from './useColleagueScans'
 import { useMissingEntries } from './useMissingEntries'
 import { useShiftPath } from './useShiftPath'
@@ -155,7 +155,13 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
       backupReason = error.backupReason
       toast.warning('Report Saved Locally', error.message)
     }
-    void reportOffSiteEnd(shift, figures, organizationId, statedEnd.time)
+    const tellPlace = (end = shift, found = figures) => reportOffSiteEnd(end, found, organizationId, statedEnd.time)
+    if (figures.endLocation.status !== 'unknown' || forgottenSince !== null) void tellPlace()
+    else
+      void findLateEnd(shift, figures).then(
+        ([end, found]) => tellPlace(end, found),
+        (error) => logger.warn('Nobody knows where the watch ended:', error),
+      )
     if ((await shift.onConfirmEndShift({ at, isReportWaiting: backupReason === 'network' })) === false) {
       return backupReason
         ? 'The report is saved locally, but the shift is still open because shift-end confirmation did not complete.'
