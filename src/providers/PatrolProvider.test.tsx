@@ -507,6 +507,8 @@ it.each([false, true])('finds an end of which no live message came (of a locked 
   if (wasLocked) {
     await wait(500)
     expect((await readHeard()).at, 'a tablet that lies there').toEqual(heardBefore)
+    const { is_unheard } = await readRow('select is_unheard from shifts order by created_at desc limit 1')
+    expect(is_unheard, 'but has nothing left to send').toBe(false)
     window.dispatchEvent(new Event('pointerdown'))
   }
   await vi.waitFor(async () => expect((await readHeard()).at).not.toEqual(heardBefore), 10_000)

@@ -19,6 +19,12 @@ export function buildGuardConversationId(userId: string, shiftStartTime?: number
   return `guard-${userId}-${shiftStartTime ?? new Date().toISOString().slice(0, 10)}`
 }
 
+/** So that the report of an ended shift no longer waits for this phone. */
+export async function noteAllSent(shiftId: string): Promise<void> {
+  const noting = readAnswer(requireBackendClient().rpc('note_all_sent', { p_shift_id: shiftId }))
+  await noting.catch((error) => logger.warn('The report still waits for this phone:', error))
+}
+
 /**
  * When the officer's shift was ended, and whether by nobody: its phone had been silent for too long. Null while it runs,
  * and for somebody else's.

@@ -70,6 +70,21 @@ $$;
 create trigger hear_phone after update on public.guards
   for each row when (new.status = 'OFF_DUTY' and new.updated_at > old.updated_at) execute function app.hear_phone();
 
+-- Beside a forgotten watch that was locked, only a touch tells of the officer. That it has nothing left to send, the phone can
+-- say by itself.
+create function public.note_all_sent(p_shift_id uuid) returns void
+language sql security definer set search_path = ''
+as $$
+  with heard as (
+    update public.shifts s set is_unheard = false
+    where s.id = p_shift_id and s.user_id = auth.uid() and s.status = 'COMPLETED' and s.is_unheard
+    returning s.*
+  )
+  insert into app.unchecked_reports (shift_id) select h.id from heard h where h.organization_id is not null
+  on conflict (shift_id) do update set due_at = now()
+$$;
+revoke execute on function public.note_all_sent from public, anon;
+
 create index on public.shifts (end_time);
 
 -- Shifts with a report to check, and those without one: the office has ended them, or the phone died. Whoever filed one gets

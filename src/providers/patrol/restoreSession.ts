@@ -9,7 +9,7 @@ import { sendPatrolLocalNotification } from '../../services/localNotificationSer
 import { offlineService } from '../../services/offlineService'
 import { checkAndCleanupUserOrphanedShift } from '../../services/orphanedShiftService'
 import { readPendingShiftReports } from '../../services/reports/pendingShiftReports'
-import { fetchShiftEnd } from '../../services/shiftService'
+import { fetchShiftEnd, noteAllSent } from '../../services/shiftService'
 import { fetchSitesById } from '../../services/siteService'
 import { clearStoredShiftLogs, readTimelineCache } from '../../services/timeline/timelineCache'
 import type { ActivePatrol } from '../../types/guard'
@@ -198,8 +198,12 @@ function standDown(store: PatrolStore, user: User, announcement?: ClearPatrolOpt
     const report = () => void updateGuardStatus(user.id, null, null)
     // A forgotten phone or tablet may lie awake beside a locked watch: there, only a touch tells of somebody.
     if (isHere || !activeSite) {
-      if (announcement?.wasLocked) window.addEventListener('pointerdown', report, { once: true })
-      else report()
+      const endedId = shiftId ?? findPatrolHere(user.id)
+      if (!announcement?.wasLocked) report()
+      else {
+        window.addEventListener('pointerdown', report, { once: true })
+        if (endedId && offlineService.listQueuedEntries(endedId).length === 0) void noteAllSent(endedId)
+      }
     }
     if (isHere && shiftId && announcement?.isUnexpected && !mayHide(readTimelineCache(user.id, shiftId))) {
       // Nobody watches over the officer from now on, nor pays, and the phone may be in a pocket.
