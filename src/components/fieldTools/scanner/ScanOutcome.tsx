@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { useRenewal } from '../../../controllers/useRenewal'
 import { classNames } from '../../../utils/classNames'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
@@ -51,8 +52,9 @@ interface ConfirmScanProps {
   confirm: () => void
 }
 
-/** The buttons under a scan that counts as soon as the officer says so. */
+/** The buttons under a scan that counts as soon as the officer says so. Later, its time and place would be wrong. */
 export function ConfirmScan({ isConfirming, retry, confirm }: ConfirmScanProps) {
+  useRenewal(() => !isConfirming && retry())
   return (
     <>
       <Button size="lg" className="flex-1" disabled={isConfirming} onClick={retry}>
