@@ -1,6 +1,7 @@
 import type { PermissionState } from '@capacitor/core'
 import type { PermissionStatus } from '@capacitor/geolocation'
 import { GPS_MAX_ACCURACY_M, HIGH_ACCURACY_POSITION_OPTIONS, LOW_ACCURACY_POSITION_OPTIONS } from '../config/constants'
+import type { GeoPoint } from '../types/site'
 import { correctTime } from '../utils/clock'
 import { isNativeApp } from '../utils/deviceDetection'
 import { wait } from '../utils/wait'
@@ -10,6 +11,8 @@ const MAX_ATTEMPTS = 3
 const RETRY_AFTER_MS = 1000
 /** Beyond the time that the device itself is given. */
 const GRACE_MS = 5000
+/** By then, whoever has gone on may be elsewhere. */
+const SOON_MS = 30_000
 
 /** How browsers number the phone's failures: permission denied, timeout, and all others. */
 const BROWSER_CODES: Record<string, number> = { 'OS-PLUG-GLOC-0003': 1, 'OS-PLUG-GLOC-0010': 3 }
@@ -103,4 +106,10 @@ function readState({ location, coarseLocation }: PermissionStatus): PermissionSt
 /** The module, not the plugin: a promise would take the plugin for another promise and never settle. */
 function loadPlugin() {
   return import('@capacitor/geolocation')
+}
+
+/** For what is already recorded: whoever was faster than the position may be away from the site. */
+export async function findPlaceSoon(): Promise<GeoPoint> {
+  const { latitude: lat, longitude: lng, accuracy, timestamp } = await withTimeout(getBestPosition(), SOON_MS)
+  return { lat, lng, accuracy, timestamp }
 }

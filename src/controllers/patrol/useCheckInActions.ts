@@ -7,6 +7,7 @@ import type { PendingCheckInLocation } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
 import type { GeoPoint } from '../../types/site'
 import { readTime } from '../../utils/clock'
+import { useRenewal } from '../useRenewal'
 import { alertOffSite } from './alertOffSite'
 import { describePlace } from './describePlace'
 import type { PatrolWork } from './patrolWork'
@@ -14,29 +15,29 @@ import { createEntry, useEntryRecorder } from './useEntryRecorder'
 
 const logger = createLogger('GuardView')
 
+const MAX_PLACE_AGE_MS = 10 * MINUTE_MS
+
 export function useCheckInActions(work: PatrolWork) {
   const { user, site, sheets, batteryLevel } = work
   const { patrol, record, tell } = useEntryRecorder(work)
   const [isLocating, setIsLocating] = useState(false)
 
+  /** Resolves to why there is no position. */
+  async function locate(): Promise<string | undefined> {
+    const result = await work.performManualCheckIn()
+    if (!result.success) return result.error || 'Unknown error'
+    const { success: _, location, ...place } = result
+    sheets.setPendingCheckInLocation({ ...location, ...place })
+  }
+  useRenewal(locate, sheets.showCheckInModal)
+
   /** Takes a fresh position and opens the check-in with it. */
   async function handleLocationCheckIn(): Promise<void> {
     setIsLocating(true)
     try {
-      const result = await work.performManualCheckIn()
-      if (!result.success) {
-        tell(`❌ Check-In Failed: ${result.error || 'Unknown error'}`, { severity: IncidentSeverity.LOW })
-        return
-      }
-      const { location, distanceToSite, accuracyWarning, offSiteWarning, siteRadiusMeters } = result
-      sheets.setPendingCheckInLocation({
-        ...location,
-        distanceToSite,
-        accuracyWarning,
-        offSiteWarning,
-        siteRadiusMeters,
-      })
-      sheets.setShowCheckInModal(true)
+      const failure = await locate()
+      if (failure) tell(`❌ Check-In Failed: ${failure}`, { severity: IncidentSeverity.LOW })
+      else sheets.setShowCheckInModal(true)
     } catch (error) {
       logger.error('Failed to check in:', error)
       tell('❌ Check-In Error: Please try again.', { severity: IncidentSeverity.LOW })
@@ -48,23 +49,23 @@ export function useCheckInActions(work: PatrolWork) {
   /** Rejects, after the officer was told, when the check-in could be kept nowhere; its sheet then stays open. */
   async function handleCheckInSubmit(
     givenNotes: string,
-    openedWith: GeoPoint & Partial<PendingCheckInLocation>,
+    lastFix: GeoPoint & Partial<PendingCheckInLocation>,
   ): Promise<void> {
     const notes = givenNotes.trim()
     const now = readTime()
     // Some phones date a fix to 1970 or to the future.
-    const isPlausible = openedWith.timestamp >= work.shiftStartTime && openedWith.timestamp <= now
-    // Whoever was called away completes the sheet later, perhaps elsewhere.
-    const isOld = isPlausible && now - openedWith.timestamp > MINUTE_MS
-    const fix = isOld ? findCurrentPlace(work, now) : openedWith
+    const isPlausible = lastFix.timestamp >= work.shiftStartTime && lastFix.timestamp <= now
+    // Whoever was called away completes the sheet later. Nobody waits for a new position: in a basement there is none.
+    const age = isPlausible ? now - lastFix.timestamp : 0
+    const fix = age > MAX_PLACE_AGE_MS ? null : lastFix
     const location = fix && { lat: fix.lat, lng: fix.lng, timestamp: fix.timestamp, accuracy: fix.accuracy }
-    const { distanceToSite, accuracyWarning = false } = isOld ? {} : { ...sheets.pendingCheckInLocation, ...openedWith }
+    const { distanceToSite, accuracyWarning = false } = { ...(fix && sheets.pendingCheckInLocation), ...fix }
     const place = describePlace(location, site)
     const entry = {
       ...createEntry(
         LogEntryType.SYSTEM,
         notes ? `Manual Location Check-In\nNotes: ${notes}` : 'Manual Location Check-In',
-        isPlausible && !isOld ? openedWith.timestamp : undefined,
+        isPlausible && age <= MINUTE_MS ? lastFix.timestamp : undefined,
       ),
       location: location ?? undefined,
       metadata: {
@@ -90,9 +91,4 @@ export function useCheckInActions(work: PatrolWork) {
   }
 
   return { handleLocationCheckIn, handleCheckInSubmit, isLocating }
-}
-
-/** Nobody waits for a new position in a basement. */
-function findCurrentPlace({ currentLocation }: PatrolWork, now: number): GeoPoint | null {
-  return currentLocation && now - currentLocation.timestamp <= 2 * MINUTE_MS ? currentLocation : null
 }

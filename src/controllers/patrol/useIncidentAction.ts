@@ -8,6 +8,7 @@ import { sendLocalNotification } from '../../services/localNotificationService'
 import type { MediaFile } from '../../services/media/waitingMediaStore'
 import { holdLog } from '../../services/offlineLogService'
 import { recordByQueue, recordEntry } from '../../services/patrolEntryService'
+import { findPlaceSoon } from '../../services/positionService'
 import { GuardStatus } from '../../types/guard'
 import { IncidentSeverity, LogAudience, type LogEntry, LogEntryType } from '../../types/log'
 import type { EntryFate, IncidentSubmission } from '../../types/patrolEntry'
@@ -66,7 +67,10 @@ export function useIncidentAction(work: PatrolWork) {
     try {
       const fate = await keep(shown, () => store(entry, incident, waitingFiles))
       void comment(incident)
-      alertOffSite('INCIDENT', work, patrol, position, { ...incident, source: 'incident_report' })
+      void (position ? Promise.resolve(position) : findPlaceSoon()).then(
+        (place) => alertOffSite('INCIDENT', work, patrol, place, { ...incident, source: 'incident_report' }),
+        (error) => logger.warn('Nobody knows where the incident was reported:', error),
+      )
       if (fate === 'stored') {
         // The form says so for a moment.
         setIsIncidentLoading(false)

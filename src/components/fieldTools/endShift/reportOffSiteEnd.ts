@@ -2,14 +2,13 @@ import { DEFAULT_GEOFENCE_RADIUS_M } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { raiseAlertSurely } from '../../../services/adminAlertService'
 import { logAuditEvent } from '../../../services/auditService'
-import { getBestPosition } from '../../../services/positionService'
+import { findPlaceSoon } from '../../../services/positionService'
 import { AdminAlertType } from '../../../types/alert'
 import { readTime } from '../../../utils/clock'
 import { formatDistance } from '../../../utils/distance'
 import { checkEndLocation, type ShiftFigures } from '../../../utils/reports/endOfShift'
 import { formatReportDateTime } from '../../../utils/reports/reportDateTime'
 import { createStableId } from '../../../utils/stableId'
-import { withTimeout } from '../../../utils/withTimeout'
 import type { OpenEndShiftSheetProps } from './useEndShift'
 
 const logger = createLogger('EndShiftSheet')
@@ -17,16 +16,12 @@ const logger = createLogger('EndShiftSheet')
 /** An end that did not complete is confirmed again. */
 const reportedShiftIds = new Set<string>()
 
-/** By then, whoever has left in time may be off the site. */
-const PATIENCE_MS = 30_000
-
 /**
  * Whoever takes the phone out at home, sees the forgotten sheet and confirms it at once is faster than its position. Nobody
  * waits for it, but the administrators hear of it.
  */
 export async function findLateEnd(shift: OpenEndShiftSheetProps, figures: ShiftFigures) {
-  const { latitude: lat, longitude: lng, accuracy, timestamp } = await withTimeout(getBestPosition(), PATIENCE_MS)
-  const currentLocation = { lat, lng, accuracy, timestamp }
+  const currentLocation = await findPlaceSoon()
   const endLocation = checkEndLocation({ ...shift, pings: [], currentLocation })
   return [
     { ...shift, guard: { ...shift.guard, currentLocation } },
