@@ -163,7 +163,8 @@ create trigger keep_columns before update on public.scheduled_reports
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row when (new.last_of is null) execute function app.limit_schedules();
--- What deleted reports had told. Perhaps the client has only paid late, and gets a new one.
+-- What deleted reports had told, and others to readers who no longer get them. Perhaps the client has only paid late, or somebody
+-- gets an own one.
 create table app.ended_reports (
   organization_id uuid not null references public.organizations on delete cascade,
   report_type text not null,
@@ -239,8 +240,7 @@ create trigger note_new_sites before update on public.scheduled_reports
 create trigger note_own_sites before insert on public.scheduled_reports
   for each row when (new.last_of is null and new.report_type <> 'payroll_report' and new.told_at is not null)
   execute function app.note_new_sites();
--- Its buildings may join another report for the same people afterwards.
-create function app.hand_over_told_sites() returns trigger
+create function app.remember_told_sites() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
@@ -248,7 +248,21 @@ begin
   -- An agency that is deleted takes its reports along.
   insert into app.ended_reports (organization_id, report_type, frequency, recipients, told_sites)
   select o.id, old.report_type, old.frequency, old.recipients, old.told_sites
-  from public.organizations o where o.id = old.organization_id and old.told_at is not null;
+  from public.organizations o where o.id = old.organization_id;
+  return null;
+end
+$$;
+create trigger remember_told_sites after delete on public.scheduled_reports
+  for each row when (old.last_of is null and old.told_at is not null) execute function app.remember_told_sites();
+create trigger remember_former_readers after update on public.scheduled_reports
+  for each row when (old.last_of is null and old.told_at is not null and not new.recipients @> old.recipients)
+  execute function app.remember_told_sites();
+
+-- Its buildings may join another report for the same people afterwards.
+create function app.hand_over_told_sites() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
   update public.scheduled_reports r set told_sites = r.told_sites || coalesce((
     select jsonb_object_agg(site, stop) from jsonb_each(old.told_sites) told (site, stop)
     where site <> '' and ((r.told_sites -> site ->> 'at')::timestamptz > (stop ->> 'at')::timestamptz) is not true

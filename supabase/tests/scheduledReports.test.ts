@@ -589,13 +589,19 @@ describe('The delivery', () => {
     },
   )
 
-  it('goes on where it stopped when it is deleted, and set up again weeks later', async () => {
+  it.each([
+    ['is deleted, and set up again', 'delete from scheduled_reports where id = $1'],
+    [
+      'goes to a colleague, and its reader gets an own one',
+      "update scheduled_reports set recipients = '{other@mill.test}' where id = $1",
+    ],
+  ])('goes on where it stopped when it %s weeks later', async (_, change) => {
     const site = await addSite(organizationId, 'Gate Lodge')
     await backend.sql("update sites set created_at = now() - interval '30 days' where id = $1", [site])
     const report = { frequency: 'daily', site_ids: [site] }
     const old = await addSchedule(report)
     await deliverScheduledReport(await readSchedule(old), null, Date.now() - 12 * 86_400_000)
-    await backend.sql('delete from scheduled_reports where id = $1', [old])
+    await backend.sql(change, [old])
     await backend.sql(
       `insert into shift_reports (guard_id, organization_id, site_id, site_name, status, date, shift_start_time, shift_end_time, created_at)
        select $1, $2, $3, 'Gate Lodge', 'COMPLETED', start, start, start + interval '1 hour', start + interval '1 hour'
