@@ -126,7 +126,7 @@ export async function hasScanned(
   return (await readAnswer<{ id: string }[]>(found.limit(1))).length > 0
 }
 
-/** Of all who shared the rounds of the watch, under way or over. */
+/** Those of colleagues at the site of the watch, under way or over. */
 export function fetchColleagueScans(shiftId: string): Promise<ColleagueScanRow[]> {
   return readAnswer(requireBackendClient().rpc('list_colleague_scans', { p_shift_id: shiftId }))
 }
