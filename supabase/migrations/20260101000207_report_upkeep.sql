@@ -41,7 +41,8 @@ begin
   insert into app.unchecked_reports (shift_id)
   select c.id from public.shifts s
   join public.shifts c on c.organization_id = s.organization_id and c.original_site_id = s.original_site_id
-    and c.user_id <> s.user_id and c.start_time between new."timestamp" - interval '1 day' and new."timestamp" and c.end_time >= new."timestamp"
+    and c.user_id <> s.user_id and c.end_time >= new."timestamp"
+    and c.start_time between new."timestamp" - interval '1 day' and new."timestamp"
   where s.id = new.shift_id and c.status = 'COMPLETED'
   on conflict (shift_id) do update set due_at = now();
   return null;

@@ -57,7 +57,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   const levels = useMemo(() => readAlertLevels(user.id, shiftStartTime), [user.id, shiftStartTime])
   const skippedIds = useRef(new Set<string>())
   const toldMatters = useRef(new Set<string>())
-  /** The last ones of those who share the rounds, by checkpoint, as far as they were asked for. */
+  /** The last ones at each checkpoint, as far as they were asked for. */
   const colleagueScans = useRef<Map<string, number>>(undefined)
   const asking = useRef<Promise<unknown>>(undefined)
 
@@ -86,7 +86,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     if (isTimelineComplete && patrol.isHere) tellOfIdleness()
   })
 
-  /** With the last visit by the officer, or by a colleague who shares the rounds. */
+  /** With the last visit, by the officer or a colleague. */
   function addVisits(checkpoint: Checkpoint): Checkpoint {
     const visits = [findLastScan(patrol, checkpoint) ?? 0, colleagueScans.current?.get(checkpoint.id) ?? 0]
     return {

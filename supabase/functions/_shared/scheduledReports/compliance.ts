@@ -24,7 +24,7 @@ export async function composeCompliance({ source, period }: ReportContext): Prom
     source.readIncidents(),
     source.readOpenShifts(),
   ])
-  // Posts without checkpoints have none.
+  // Posts without checkpoints have none, nor has whoever stays at the gate while a colleague walks.
   const rated = shifts.filter(({ compliance }) => compliance !== null)
   const complete = rated.filter(({ compliance }) => compliance === 100).length
   const weak = rated.filter(({ compliance }) => (compliance ?? 0) < GOOD_SCORE)
