@@ -277,6 +277,20 @@ it('tells the administrators of a start away from the site', async () => {
   await waitFor(async () => expect(await readTold()).toHaveLength(1))
 })
 
+it('tells them also when the phone finds its place after the start only', async () => {
+  await backend.sql('delete from admin_alerts')
+  const coords = { latitude: Number(site.location.lat) + 0.02, longitude: site.location.lng, accuracy: 10 }
+  const getCurrentPosition = (found: (fix: object) => void) => found({ coords, timestamp: Date.now() })
+  const getGeolocation = vi.spyOn(navigator, 'geolocation', 'get')
+  getGeolocation.mockReturnValue({ getCurrentPosition } as unknown as Geolocation)
+  const app = await open()
+  const options = { guardLocation: null, overrideUsed: false, reason: null }
+  expect(await act(() => app.result.current.patrol.startPatrol(site, options))).toBe(true)
+  const readAlerts = () => backend.sql('select type from admin_alerts')
+  await waitFor(async () => expect(await readAlerts()).toEqual([{ type: 'LOCATION_MISMATCH' }]))
+  getGeolocation.mockRestore()
+})
+
 it('finds the patrol again after a reload, and keeps it while the backend is out of reach', async () => {
   const first = await open()
   await first.start()

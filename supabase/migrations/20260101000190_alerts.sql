@@ -211,6 +211,11 @@ begin
       select from public.admin_alerts call where call.id = new.id and call.type = 'EMERGENCY'
     ) and not exists (
       select from public.admin_alerts back where back.id = md5(concat('GUARD_HEARD_AGAIN', a.id))::uuid
+    ) and not exists (
+      -- The reviewed one may have been a mistake; this one has still to be looked into.
+      select from public.admin_alerts later join public.log_entries e on e.id = later.id
+      where later.officer_id = new.user_id and later.type = 'EMERGENCY' and e."timestamp" > new."timestamp"
+        and not e.metadata @> '{"reviewed": true}'
     ))
   );
   return null;

@@ -255,7 +255,22 @@ test('a call for help whose incident was reviewed is followed by no search, and 
   expect(await findNews()).toEqual([])
   await backend.sql(`update log_entries set metadata = '{}' where id = $1`, [call])
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
-  await backend.sql(`update log_entries set metadata = '{"reviewed": true}' where id = $1`, [call])
+  const later = crypto.randomUUID()
+  await backend.sql(
+    `insert into log_entries (id, user_id, shift_id, type, content, audience, metadata, "timestamp")
+     values ($1, $2, $3, 'INCIDENT', 'Stabbed', 'both', '{}', $4)`,
+    [later, officer.id, shift, minutesAgo(20)],
+  )
+  await backend.sql(
+    `insert into admin_alerts (id, organization_id, officer_id, type, details, "timestamp")
+     values ($1, $2, $3, 'EMERGENCY', 'Stabbed', $4)`,
+    [later, agency, officer.id, minutesAgo(20)],
+  )
+  const review = (id: string) =>
+    backend.sql(`update log_entries set metadata = '{"reviewed": true}' where id = $1`, [id])
+  await review(call)
+  expect(await findNews(), 'that was the earlier one').toEqual([])
+  await review(later)
   expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
 })
 

@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { MINUTE_MS } from '../../config/constants'
 import { AuthContext } from '../../providers/AuthProvider'
 import { ToastProvider } from '../../providers/ToastProvider'
 import type { AuthContextValue } from '../../types/auth'
@@ -26,7 +27,7 @@ const SITES = ['Harbor', 'Tower'].map((name) => ({
   ...{ id: name, name, clientName: 'Bayline', address: '', checkpoints: [], patrolScanRequired: true },
   location: { lat: 37.8, lng: -122.3, timestamp: 0 },
 })) as unknown as Site[]
-const HERE = { lat: 37.8, lng: -122.3, accuracy: 12, timestamp: 1 }
+const HERE = { lat: 37.8, lng: -122.3, accuracy: 12, timestamp: Date.now() }
 const ON_SITE: PatrolLocationCheck = {
   ...{ status: 'locked', location: HERE, accuracy: 12, distanceToSite: 5, isOnSite: true, canStartPatrol: true },
   ...{ needsIndoorOverride: false, siteLocationValid: true, isConfirmedByHand: false },
@@ -78,6 +79,11 @@ it('starts on the word of the map, after the briefing was read', async () => {
   press('Authorize Deployment')
   const options = { guardLocation: { lat: 37.8, lng: -122.3 }, overrideUsed: false, reason: null }
   expect(start).toHaveBeenCalledExactlyOnceWith(SITES[0], { ...options, distanceToSite: 5, accuracy: 12 })
+
+  // Taken out again half an hour later, the phone does not know yet where it is.
+  report({ location: { ...HERE, timestamp: Date.now() - 30 * MINUTE_MS } })
+  press('Authorize Deployment')
+  expect(start).toHaveBeenLastCalledWith(SITES[0], { ...options, guardLocation: null })
 })
 
 it('starts only with the checkpoints, which the list of sites lacks', async () => {

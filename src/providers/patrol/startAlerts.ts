@@ -4,6 +4,7 @@ import { createLogger } from '../../config/logger'
 import { createLocationMismatchAlert, describeLocationMismatch, raiseAlert } from '../../services/adminAlertService'
 import { createLogEntry } from '../../services/logService'
 import { recordShiftEvent } from '../../services/patrolEntryService'
+import { findPlaceSoon } from '../../services/positionService'
 import { AdminAlertType } from '../../types/alert'
 import { LogAudience, LogEntryType } from '../../types/log'
 import type { PatrolStartOptions } from '../../types/patrol'
@@ -11,7 +12,7 @@ import { ShiftEventType } from '../../types/shift'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
 import { readTime } from '../../utils/clock'
-import { formatDistance } from '../../utils/distance'
+import { calculateDistance, formatDistance } from '../../utils/distance'
 import { hasPosition } from '../../utils/siteVerification'
 import { withRetry } from '../../utils/withRetry'
 
@@ -71,8 +72,9 @@ export async function reportOffSiteStart(
   shiftId: string,
   options: PatrolStartOptions,
 ): Promise<void> {
-  const { distanceToSite = 0, guardLocation, accuracy } = options
-  if (distanceToSite <= LOCATION_MISMATCH_ALERT_M || !guardLocation || !hasPosition(site)) return
+  if (!hasPosition(site)) return
+  const { distanceToSite = 0, guardLocation, accuracy } = options.guardLocation ? options : await findPlace(site)
+  if (distanceToSite <= LOCATION_MISMATCH_ALERT_M || !guardLocation) return
   logger.warn('Patrol started away from its site:', distanceToSite)
   const mismatch = {
     guardId: user.id,
@@ -95,4 +97,16 @@ export async function reportOffSiteStart(
     { ...guardLocation, timestamp: readTime() },
     { type: ShiftEventType.ALERT, content, metadata: { distanceToSite } },
   )
+}
+
+/** Where the officer was who began before the phone knew its place. */
+async function findPlace({ location }: Site): Promise<Partial<PatrolStartOptions>> {
+  try {
+    const { lat, lng, accuracy } = await findPlaceSoon()
+    const distanceToSite = calculateDistance(lat, lng, location.lat, location.lng)
+    return { guardLocation: { lat, lng }, distanceToSite, accuracy }
+  } catch (error) {
+    logger.warn('No position for the start:', error)
+    return {}
+  }
 }

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { signIn } from '../../testing/backend'
 import { readSession } from '../authService'
-import { fetchFromBackend } from './backendFetch'
+import { fetchFromBackend, LINE_BACK_EVENT } from './backendFetch'
 
 afterEach(() => {
   vi.unstubAllGlobals()
@@ -50,4 +50,15 @@ it('takes no answer to a sign-out that comes too late', async () => {
   const request = expect(fetchFromBackend('http://backend/auth/v1/logout')).rejects.toThrow('Failed to fetch')
   await vi.advanceTimersByTimeAsync(10_000)
   await request
+})
+
+it('tells of the line when the backend answers again after a maintenance', async () => {
+  const tellBack = vi.fn()
+  window.addEventListener(LINE_BACK_EVENT, tellBack, { once: true })
+  for (const status of [503, 200]) {
+    expect(tellBack).not.toHaveBeenCalled()
+    vi.stubGlobal('fetch', async () => new Response(null, { status }))
+    await fetchFromBackend('http://backend/rest/v1/sites')
+  }
+  expect(tellBack).toHaveBeenCalledOnce()
 })

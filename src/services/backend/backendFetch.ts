@@ -10,6 +10,8 @@ const SIGN_OUT_PATH = '/auth/v1/logout'
 const SIGN_OUT_TIMEOUT_MS = 10_000
 /** By then a write that waits for its answer has been left to the device. */
 const LATE_MS = 10_000
+/** From here on the platform answers because the backend does not. */
+const GATEWAY_FAILURE = 502
 
 /** On the window, at the first prompt answer after a request that failed or took too long: browsers do not tell of that. */
 export const LINE_BACK_EVENT = 'tq_line_back'
@@ -23,7 +25,7 @@ export async function fetchFromBackend(...request: Parameters<typeof fetch>): Pr
   const sentAt = performance.now()
   try {
     const answer = await send(...request)
-    noteLine(performance.now() - sentAt > LATE_MS)
+    noteLine(answer.status >= GATEWAY_FAILURE || performance.now() - sentAt > LATE_MS)
     return answer
   } catch (error) {
     noteLine(true)

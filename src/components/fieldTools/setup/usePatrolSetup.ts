@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
-import { GPS_ACCURACY_POOR_M } from '../../../config/constants'
+import { GPS_ACCURACY_POOR_M, MINUTE_MS } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { useAction } from '../../../controllers/useAction'
 import { useIsOnline } from '../../../controllers/useIsOnline'
@@ -24,6 +24,8 @@ const logger = createLogger('PatrolSetup')
 const COARSE_ACCURACY_M = 1000
 /** Maps put large sites at the wrong entrance: with a fix this good, an administrator at the gate may move them there. */
 const MOVING_ACCURACY_M = 50
+/** A phone that was put away with the briefing open may be elsewhere when it is taken out again. */
+const MAX_FIX_AGE_MS = 2 * MINUTE_MS
 
 export interface PatrolSetupProps {
   sites: ListedSite[]
@@ -187,9 +189,12 @@ function describeStart(location: PatrolGpsState, check: PatrolLocationCheck | nu
     if (isOffSite) return 'OFF_SITE'
     return (locationAccuracy ?? 0) >= GPS_ACCURACY_POOR_M ? 'WEAK_GPS' : 'INDOOR'
   })()
+  const overrideUsed = gps.forceAccepted || isAcceptedByMap === true
+  const isOld = userLocation !== null && Date.now() - userLocation.timestamp > MAX_FIX_AGE_MS
+  if (isOld && !overrideUsed) return { guardLocation: null, overrideUsed, reason }
   return {
     guardLocation: userLocation && { lat: userLocation.lat, lng: userLocation.lng },
-    overrideUsed: gps.forceAccepted || isAcceptedByMap === true,
+    overrideUsed,
     reason,
     distanceToSite: distanceToSiteUnified ?? undefined,
     accuracy: locationAccuracy ?? undefined,
