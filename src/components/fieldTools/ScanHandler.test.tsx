@@ -81,6 +81,15 @@ it('records a scan once, as soon as the patrol is known, also when it has to be 
   expect(await readScans()).toHaveLength(1)
 })
 
+it('records nothing for a page that was left open until the next watch', async () => {
+  const { rerender } = render(page(LINK, null))
+  const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 120_000)
+  rerender(page(LINK, { ...site }))
+  await screen.findByText('Failed to record scan. Please try again using the in-app scanner.')
+  later.mockRestore()
+  expect(persistCheckpointLastScanned).not.toHaveBeenCalled()
+})
+
 it('proves nothing about a checkpoint that asks for a position', async () => {
   const asking = checkpoints.map((checkpoint) => ({ ...checkpoint, gpsVerificationEnabled: true }))
   render(page(LINK, { ...site, checkpoints: asking }))

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
+import { MINUTE_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { useAuth } from '../../providers/AuthProvider'
 import { usePatrol } from '../../providers/PatrolProvider'
@@ -15,6 +16,7 @@ import { describeScan } from '../../utils/scanDoubt'
 const logger = createLogger('ScanHandler')
 
 const REDIRECT_DELAY_MS = 2000
+const FAILURE = 'Failed to record scan. Please try again using the in-app scanner.'
 
 export type ScanLinkStatus = 'processing' | 'success' | 'error' | 'not_logged_in' | 'not_on_patrol' | 'wrong_site'
 
@@ -36,6 +38,7 @@ export function useScanLink() {
   // However often it is tried, it is one scan.
   const [entryId] = useState(() => crypto.randomUUID())
   const isTaken = useRef(false)
+  const [openedAt] = useState(readTime)
 
   const obstacle = findObstacle()
   const isPossible = obstacle === null
@@ -57,6 +60,8 @@ export function useScanLink() {
   const record = useEffectEvent(async (user: User, site: Site, shiftId: string) => {
     if (!isPossible || isTaken.current) return
     isTaken.current = true
+    // Phones leave the page open. A later watch, or sign-in, makes nobody stand before the label again.
+    if (readTime() - openedAt > MINUTE_MS) return setOutcome({ status: 'error', message: FAILURE })
     if (site.id !== siteId) {
       const message = `This checkpoint belongs to a different site. You are patrolling "${site.name}".`
       return setOutcome({ status: 'wrong_site', message })
@@ -86,8 +91,7 @@ export function useScanLink() {
     } catch (error) {
       logger.error('Error recording scan:', error)
       isTaken.current = false
-      const message = 'Failed to record scan. Please try again using the in-app scanner.'
-      setOutcome({ status: 'error', message })
+      setOutcome({ status: 'error', message: FAILURE })
     }
   })
 
