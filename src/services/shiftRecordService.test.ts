@@ -30,11 +30,18 @@ it('holds nobody to account for what a colleague on the same watch has visited, 
     }
     return id
   }
+  // Nothing was due while somebody helped out.
+  const help = await watch(officer, start + 3.25 * HOUR, [])
+  await backend.sql('update shifts set end_time = $2 where id = $1', [help, new Date(start + 4 * HOUR).toISOString()])
   const shiftId = await watch(officer, start, [[gate, 1]])
   await watch(colleague, start + HOUR, [
     [gate, 2],
     [dock, 3],
   ])
+  const ofHelp = (await fetchShiftRecord(help, 'none')).checkpoints.map(
+    ({ colleagueScans = [] }) => colleagueScans.length,
+  )
+  expect(ofHelp, 'the dock was seen an hour before its end, the gate earlier').toEqual([1, 0, 0])
   const shift = { shiftStartTime: start, shiftEndTime: Date.now(), locationPingCount: 0 }
   const readCheckpoints = async () => (await fetchShiftRecord(shiftId, 'none')).checkpoints
   const relief = await findPerson('operator')

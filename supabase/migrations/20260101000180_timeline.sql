@@ -262,7 +262,8 @@ $$;
 revoke execute on function public.add_entry_files from public, anon;
 
 -- When colleagues scanned the site's checkpoints during a shift. Those who were there for an hour of it at least shared its
--- rounds, unlike a relief who comes early.
+-- rounds, unlike a relief who comes early. Also when they did before, if nothing was due again until its end: somebody may come
+-- to help for an hour.
 create function public.list_colleague_scans(p_shift_id uuid)
 returns table (checkpoint_id text, scanned_at timestamptz, is_shared boolean)
 language sql stable security definer set search_path = ''
@@ -274,7 +275,11 @@ as $$
   cross join lateral (select coalesce(s.end_time, now()) as end_time) own
   join public.shifts c on c.organization_id = s.organization_id and c.original_site_id = s.original_site_id
     and c.user_id <> s.user_id and c.start_time between s.start_time - interval '1 day' and own.end_time
-  join public.log_entries e on e.shift_id = c.id and e.type = 'SCAN' and e."timestamp" between s.start_time and own.end_time
+  join public.log_entries e on e.shift_id = c.id and e.type = 'SCAN' and e."timestamp" <= own.end_time
+    and (e."timestamp" >= s.start_time or e."timestamp" >= own.end_time - make_interval(mins => coalesce((
+      select (k ->> 'required_cadence_min')::integer from jsonb_array_elements(s.checkpoints) k
+      where k ->> 'id' = e.metadata ->> 'checkpointId'
+    ), 60)))
   where s.id = p_shift_id and (
     -- The functions have looked already.
     auth.uid() is null or s.user_id = app.uid() or s.organization_id = app.admin_org() or app.is_operator()
