@@ -38,10 +38,7 @@ it('holds nobody to account for what a colleague on the same watch has visited, 
     [gate, 2],
     [dock, 3],
   ])
-  const ofHelp = (await fetchShiftRecord(help, 'none')).checkpoints.map(
-    ({ colleagueScans = [] }) => colleagueScans.length,
-  )
-  expect(ofHelp, 'the dock was seen an hour before its end, the gate earlier').toEqual([1, 0, 0])
+  expect((await fetchColleagueScans(help)).map((scan) => scan.checkpoint_id)).toEqual([dock.id])
   const shift = { shiftStartTime: start, shiftEndTime: Date.now(), locationPingCount: 0 }
   const readCheckpoints = async () => (await fetchShiftRecord(shiftId, 'none')).checkpoints
   const relief = await findPerson('operator')
