@@ -13,6 +13,7 @@ import { PendingState } from '../../ui/PendingState'
 import { SettingsSectionHeader } from '../../ui/SettingsParts'
 import { EmailReportCard } from './EmailReportCard'
 import { EmailReportEditorModal } from './EmailReportEditorModal'
+import { formatNextSend } from './scheduleTexts'
 import { useEmailReports } from './useEmailReports'
 
 interface EmailReportsViewProps {
@@ -27,6 +28,16 @@ type OpenDialog = { kind: 'editor'; report?: ScheduledReport } | { kind: 'delete
 
 const listPayrolls = (found: { payrolls: ScheduledReport[] }[]) =>
   listReportNames([...new Set(found.flatMap(({ payrolls }) => payrolls))])
+
+/** What whoever deletes it has to know. */
+function describeLoss({ reportType, isActive, nextScheduledAt, timezone }: ScheduledReport): string {
+  if (reportType === 'payroll_report') {
+    return ' A new payroll tells no hours from before. To change when this one is sent or who gets it, edit it instead.'
+  }
+  if (!isActive) return ''
+  const nextSend = formatNextSend(nextScheduledAt, timezone)
+  return ` Shifts that it has not told yet will be in no email. If there are any, delete it after the next one (${nextSend}).`
+}
 
 /** The reports that the agency mails on its own. */
 export function EmailReportsView({ organizationId, sites = [], guards = [], users }: EmailReportsViewProps) {
@@ -103,8 +114,7 @@ export function EmailReportsView({ organizationId, sites = [], guards = [], user
           onClose={close}
         >
           Are you sure you want to delete this email report?
-          {dialog.report.reportType === 'payroll_report' &&
-            ' A new payroll tells no hours from before. To change when this one is sent or who gets it, edit it instead.'}
+          {describeLoss(dialog.report)}
         </ConfirmDialog>
       )}
     </>
