@@ -182,6 +182,15 @@ it('accuses nobody on a device that only looks on, nor of a watch that ended or 
     'Marcus Webb has recorded nothing for 600 minutes at Mill. A colleague has scanned the checkpoints.',
   )
   expect(await isHeard?.()).toBe(false)
+
+  await backend.sql(`update log_entries set "timestamp" = now() - interval '5 hours' where user_id = $1`, [
+    colleague.id,
+  ])
+  cleanup()
+  open(true)
+  await vi.waitFor(() => expect(raiseAlertSurely).toHaveBeenCalledTimes(3))
+  const told = vi.mocked(raiseAlertSurely).mock.lastCall?.[0]
+  expect(told?.details, 'the colleague has gone home').toMatch(/^Marcus Webb missed/)
 })
 
 it('tells the administrators once of an officer who is not heard of three times in a row, by the phone on patrol', async () => {

@@ -170,11 +170,13 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     })
   }
 
-  /** Beside a colleague who walks all rounds, nobody would notice. */
+  /** Beside a colleague who walks all rounds, nobody would notice. Once that one has left, missed rounds tell of it. */
   function tellOfIdleness() {
     const since = findLastWork(patrol)
-    const minutes = Math.floor((readTime() - since) / MINUTE_MS)
+    const now = readTime()
+    const minutes = Math.floor((now - since) / MINUTE_MS)
     if (minutes < TELL_AGAIN_MINUTES || Math.max(0, ...(colleagueScans.current?.values() ?? [])) <= since) return
+    if (!site.checkpoints.every((checkpoint) => isWithinCadence(addVisits(checkpoint), shiftStartTime, now))) return
     const turn = `idle ${since} ${Math.floor(minutes / TELL_AGAIN_MINUTES)}`
     const idleness = `${user.name} has recorded nothing for ${minutes} minutes at ${site.name}. A colleague has scanned the checkpoints.`
     void tellAdministrators(turn, idleness, {}, (until) => hasScanned(patrol.shiftId, since, until))
