@@ -36,7 +36,8 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
    */
   const addWork = useStableCallback((entry: LogEntry) => {
     timeline.addLog(entry)
-    if (entry.audience !== LogAudience.OFFICER) takeUpPatrol(shiftId)
+    // The app's own remarks say nothing of anybody.
+    if (entry.type !== LogEntryType.SYSTEM || entry.audience !== LogAudience.OFFICER) takeUpPatrol(shiftId)
   })
   const { areLimitsKnown, ...limits } = useShiftLimits(user.id, shiftStartTime, shiftId)
   const { lockedAt, overrideUntil } = limits.shiftLimits
