@@ -123,7 +123,9 @@ test("a post's tablet says that the watch runs on another phone, and no device k
   await tablet.keyboard.press('Escape')
   await waitForClosing(tablet)
   await expect(button(tablet, 'Sign Out Here'), 'as long as nothing is recorded').toBeVisible()
-  await write(tablet, ada)
+  await button(tablet, 'Tap to dictate, hold for text').click({ delay: 1500 })
+  await tablet.getByPlaceholder('What did you observe?').fill(ada.note)
+  await button(tablet, 'Submit note').click()
   await expect(button(tablet, 'Sign Out Here')).toBeHidden()
 
   await rows(`shifts?user_id=eq.${ada.id}`, 'PATCH', { status: 'LOCKED', locked_at: new Date().toISOString() })
