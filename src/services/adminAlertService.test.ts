@@ -7,7 +7,7 @@ import { wait } from '../utils/wait'
 import {
   createAdminAlert,
   createLocationMismatchAlert,
-  isCallUnanswered,
+  findOpenCall,
   notifyAdminOfAlert,
   raiseAlertSurely,
 } from './adminAlertService'
@@ -36,15 +36,16 @@ const raise = (type: AdminAlertType, id?: string) =>
 const readAlerts = () => backend.sql<{ id: string }>('select id from admin_alerts')
 const readPushes = () => backend.sql<{ payload: object }>("select payload from outbox where kind = 'push'")
 
-it('knows of a call for help that nobody has answered for ten minutes', async () => {
+it('knows since when a call for help waits for its answer', async () => {
+  expect(await findOpenCall(officer.id)).toBeNull()
   await raise('EMERGENCY')
-  expect(await isCallUnanswered(officer.id)).toBe(false)
   await backend.sql(`update admin_alerts set "timestamp" = now() - interval '11 minutes'`)
-  expect(await isCallUnanswered(officer.id)).toBe(true)
+  const since = await findOpenCall(officer.id)
+  expect(Date.now() - Number(since)).toBeGreaterThan(600_000)
   await raise('EMERGENCY')
-  expect(await isCallUnanswered(officer.id), 'after a second call').toBe(true)
+  expect(await findOpenCall(officer.id), 'after a second call').toBe(since)
   await backend.sql('update admin_alerts set answered_at = now()')
-  expect(await isCallUnanswered(officer.id)).toBe(false)
+  expect(await findOpenCall(officer.id)).toBeNull()
 })
 
 it('tells the administrators by push and mail, and leaves no alarm on the own device', async () => {

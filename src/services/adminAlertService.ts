@@ -1,4 +1,4 @@
-import { HOUR_MS, MINUTE_MS } from '../config/constants'
+import { HOUR_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { AdminAlertType, type NewAdminAlert } from '../types/alert'
 import type { ServiceResult } from '../types/result'
@@ -90,11 +90,8 @@ export async function raiseAlert({ occurredAt = readTime(), ...alert }: NewAdmin
   if (answer?.isUnheard) window.dispatchEvent(new Event(UNHEARD_CALL_EVENT))
 }
 
-/** By now, the administrators are mailed of the call a second time. */
-const ANSWER_TIME_MS = 10 * MINUTE_MS
-
-/** Whether a call for help of the last hours has reached the office, and nobody has answered that one or a later one for a while. */
-export async function isCallUnanswered(officerId: string): Promise<boolean> {
+/** Since when (ms) a call for help of the last hours is at the office, and nobody has answered that one or a later one. */
+export async function findOpenCall(officerId: string): Promise<number | null> {
   const since = new Date(readTime() - 2 * HOUR_MS).toISOString()
   const calls = requireBackendClient().from('admin_alerts').select('answered_at, timestamp')
   const recent = calls.match({ officer_id: officerId, type: AdminAlertType.EMERGENCY }).gt('timestamp', since)
@@ -103,7 +100,7 @@ export async function isCallUnanswered(officerId: string): Promise<boolean> {
   )
   const answered = newestFirst.findIndex((call) => call.answered_at !== null)
   const oldest = (answered < 0 ? newestFirst : newestFirst.slice(0, answered)).at(-1)
-  return oldest !== undefined && readTime() - Date.parse(oldest.timestamp) > ANSWER_TIME_MS
+  return oldest ? Date.parse(oldest.timestamp) : null
 }
 
 /** Raises an alert however long a dead spot lasts, unless it turns out to be untrue. Nobody waits for it. */

@@ -1,0 +1,33 @@
+import { act, cleanup, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { MINUTE_MS } from '../../config/constants'
+import { findOpenCall } from '../../services/adminAlertService'
+import { IncidentSeverity, type LogEntry } from '../../types/log'
+import { readTime } from '../../utils/clock'
+import { UnansweredCallNotice } from './UnansweredCallNotice'
+
+vi.mock('../../services/adminAlertService', () => ({ findOpenCall: vi.fn() }))
+
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+it.each([
+  ['waits at the office, also when the line goes', true, [{ since: 1 }, 'no line'], true],
+  ['left with the line', false, ['no line', 'no line'], true],
+  ['was answered before the line went, no more', false, [{ since: null }, 'no line'], false],
+])('tells of a call that %s', async (_, isOld, answers, isTold) => {
+  vi.useFakeTimers()
+  const start = readTime()
+  const call = { id: 'call', type: 'INCIDENT', timestamp: start - 1, metadata: { severity: IncidentSeverity.CRITICAL } }
+  for (const answer of answers) {
+    if (typeof answer === 'string') vi.mocked(findOpenCall).mockRejectedValue(new TypeError('Failed to fetch'))
+    else vi.mocked(findOpenCall).mockResolvedValueOnce(answer.since && start - 11 * MINUTE_MS)
+  }
+  await act(async () => void render(<UnansweredCallNotice userId="me" logs={[call as unknown as LogEntry]} />))
+  const isShown = () => screen.queryByText('No answer to your call yet') !== null
+  expect(isShown()).toBe(isOld)
+  await act(() => vi.advanceTimersByTimeAsync(11 * MINUTE_MS))
+  expect(isShown()).toBe(isTold)
+})
