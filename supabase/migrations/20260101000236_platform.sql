@@ -31,12 +31,17 @@ returns json
 language sql stable security definer set search_path = ''
 as $$
   with matching as (
-    select o.* from public.organizations o
+    select o.*, contact from public.organizations o
+    -- Nobody is asked for one at the sign-up.
+    cross join lateral coalesce(o.billing_email, (
+      select p.email from public.profiles p where p.organization_id = o.id and p.role = 'ADMIN' and p.is_active
+      order by p.created_at, p.id limit 1
+    )) contact
     where (p_is_suspended is null or o.is_suspended = p_is_suspended)
       -- No pattern: the text counts literally.
-      and position(lower(p_search) in lower(concat_ws(chr(10), o.name, o.billing_email, o.slug))) > 0
+      and position(lower(p_search) in lower(concat_ws(chr(10), o.name, contact, o.slug))) > 0
   ), page as (
-    select o.id, o.name, o.logo_url, o.is_suspended, o.billing_email, o.created_at,
+    select o.id, o.name, o.logo_url, o.is_suspended, o.contact as billing_email, o.created_at,
       staff."userCount", staff."adminCount", staff."guardCount"
     from (select * from matching order by created_at desc, id limit p_limit offset p_offset) o
     cross join lateral (

@@ -60,6 +60,9 @@ it('shows an agency, people and the trail', async () => {
   expect(users).not.toContainEqual(expect.objectContaining({ email: 'officer@demo.test' }))
   const { organizations } = await ask('list_organizations', { page: 1, pageSize: 20, search: 'billing@demo.test' })
   expect(organizations).toMatchObject([{ id: agency, userCount: userTotal }])
+  await backend.sql('update organizations set billing_email = null where id = $1', [agency])
+  const founded = await ask('list_organizations', { page: 1, pageSize: 20, search: 'admin@demo.test' })
+  expect(founded.organizations).toMatchObject([{ id: agency, billing_email: 'admin@demo.test' }])
   expect({ organization, usersTruncated }).toMatchObject({
     organization: { is_suspended: false },
     usersTruncated: false,
