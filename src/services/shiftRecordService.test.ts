@@ -17,7 +17,8 @@ it('holds nobody to account for what a colleague on the same watch has visited, 
        values ($1, $2, $3, 'QR', now() - interval '2 days') returning id`,
       [officer.organizationId, site, name],
     )
-  const [gate, dock, roof] = [await addCheckpoint('Gate'), await addCheckpoint('Dock'), await addCheckpoint('Roof')]
+  const [gate, dock] = [await addCheckpoint('Gate'), await addCheckpoint('Dock')]
+  const [roof, yard] = [await addCheckpoint('Roof'), await addCheckpoint('Yard')]
   const start = Date.now() - 8 * HOUR
   const watch = async (person: typeof officer, from: number, scans: [checkpoint: { id: string }, hour: number][]) => {
     const id = await addShift(person, from, site)
@@ -30,19 +31,24 @@ it('holds nobody to account for what a colleague on the same watch has visited, 
     }
     return id
   }
-  // Nothing was due while somebody helped out.
+  // Nothing was due while somebody helped out, who forgot to end the watch.
   const help = await watch(officer, start + 3.25 * HOUR, [])
-  await backend.sql('update shifts set end_time = $2 where id = $1', [help, new Date(start + 4 * HOUR).toISOString()])
+  await backend.sql(
+    `insert into time_logs (shift_id, user_id, organization_id, date, start_time, end_time)
+     select id, user_id, organization_id, current_date, start_time, $2 from shifts where id = $1`,
+    [help, new Date(start + 4 * HOUR).toISOString()],
+  )
   const shiftId = await watch(officer, start, [[gate, 1]])
   await watch(colleague, start + HOUR, [
     [gate, 2],
     [dock, 3],
+    [roof, 6],
   ])
   expect((await fetchColleagueScans(help)).map((scan) => scan.checkpoint_id)).toEqual([dock.id])
   const shift = { shiftStartTime: start, shiftEndTime: Date.now(), locationPingCount: 0 }
   const readCheckpoints = async () => (await fetchShiftRecord(shiftId, 'none')).checkpoints
   const relief = await findPerson('operator')
-  await watch({ ...relief, organizationId: officer.organizationId }, start + 7.25 * HOUR, [[roof, 7.5]])
+  await watch({ ...relief, organizationId: officer.organizationId }, start + 7.25 * HOUR, [[yard, 7.5]])
 
   expect(gatherShiftFacts({ ...shift, entries: [], checkpoints: await readCheckpoints() }).isCadenceKept).toBe(false)
   await backend.sql('update checkpoints set required_cadence_min = 30 where id = $1', [gate.id])
@@ -52,8 +58,8 @@ it('holds nobody to account for what a colleague on the same watch has visited, 
   await backend.sql('delete from sites where id = $1', [site])
   const { logs, checkpoints } = await fetchShiftRecord(shiftId, 'none')
   const facts = gatherShiftFacts({ ...shift, entries: logs, checkpoints })
-  expect(facts).toMatchObject({ complianceScore: 67, scannedByColleagues: ['Dock'] })
-  expect(facts.visits.map(({ name }) => name)).toEqual(['Gate', 'Roof'])
+  expect(facts).toMatchObject({ complianceScore: 75, scannedByColleagues: ['Dock', 'Roof'] })
+  expect(facts.visits.map(({ name }) => name)).toEqual(['Gate', 'Yard'])
 
   await signIn('otherAdmin')
   expect(await fetchColleagueScans(shiftId)).toEqual([])

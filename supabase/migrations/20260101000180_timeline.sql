@@ -261,6 +261,14 @@ end
 $$;
 revoke execute on function public.add_entry_files from public, anon;
 
+-- From when to when somebody was on watch, by what the office has corrected, too: many forget to end theirs.
+create function app.read_hours(shift public.shifts, out start_time timestamptz, out end_time timestamptz)
+language sql stable set search_path = ''
+as $$
+  select coalesce(t.start_time, shift.start_time), coalesce(t.end_time, shift.end_time, now())
+  from (select) one left join public.time_logs t on t.shift_id = shift.id
+$$;
+
 -- When colleagues scanned the site's checkpoints during a shift. Those who were there for an hour of it at least shared its
 -- rounds, unlike a relief who comes early. Also when they did before, if nothing was due again until its end: somebody may come
 -- to help for an hour.
@@ -269,14 +277,15 @@ returns table (checkpoint_id text, scanned_at timestamptz, is_shared boolean)
 language sql stable security definer set search_path = ''
 as $$
   select e.metadata ->> 'checkpointId', e."timestamp",
-    least(coalesce(c.end_time, now()), own.end_time) - greatest(c.start_time, s.start_time)
-      >= least(interval '1 hour', (own.end_time - s.start_time) / 2)
+    least(their.end_time, own.end_time) - greatest(their.start_time, own.start_time)
+      >= least(interval '1 hour', (own.end_time - own.start_time) / 2)
   from public.shifts s
-  cross join lateral (select coalesce(s.end_time, now()) as end_time) own
+  cross join lateral app.read_hours(s) own
   join public.shifts c on c.organization_id = s.organization_id and c.original_site_id = s.original_site_id
     and c.user_id <> s.user_id and c.start_time between s.start_time - interval '1 day' and own.end_time
+  cross join lateral app.read_hours(c) their
   join public.log_entries e on e.shift_id = c.id and e.type = 'SCAN' and e."timestamp" <= own.end_time
-    and (e."timestamp" >= s.start_time or e."timestamp" >= own.end_time - make_interval(mins => coalesce((
+    and (e."timestamp" >= own.start_time or e."timestamp" >= own.end_time - make_interval(mins => coalesce((
       select (k ->> 'required_cadence_min')::integer from jsonb_array_elements(s.checkpoints) k
       where k ->> 'id' = e.metadata ->> 'checkpointId'
     ), 60)))
