@@ -1,5 +1,5 @@
 import { MapPin, Nfc, QrCode, ScanLine, TriangleAlert } from 'lucide-react'
-import { Fragment, memo } from 'react'
+import { Fragment, memo, type ReactNode } from 'react'
 import type { CheckpointVisits, StructuredReportData } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
 import { countOf } from '../../utils/countOf'
@@ -17,12 +17,15 @@ const METHOD_BADGES = new Map([
   ['GPS', { label: 'GPS', variant: 'success' as const, icon: MapPin }],
 ])
 
-type CheckpointLogProps = Pick<StructuredReportData, 'checkpoints' | 'visits' | 'scannedByColleagues'>
+interface CheckpointLogProps extends Pick<StructuredReportData, 'checkpoints' | 'visits' | 'scannedByColleagues'> {
+  lateness?: ReactNode
+}
 
 export const CheckpointLogSection = memo(function CheckpointLogSection({
   checkpoints,
   visits,
   scannedByColleagues,
+  lateness,
 }: CheckpointLogProps) {
   const verified = checkpoints.filter((scan) => scan.verified).length
   const missed = listMissedCheckpoints(visits)
@@ -53,6 +56,7 @@ export const CheckpointLogSection = memo(function CheckpointLogSection({
       {scannedByColleagues && (
         <p className="mt-2 text-sm wrap-anywhere text-muted-foreground">{tellColleagueScans(scannedByColleagues)}</p>
       )}
+      {lateness && <p className="mt-2 text-sm text-muted-foreground">{lateness}</p>}
     </ReportCard>
   )
 })

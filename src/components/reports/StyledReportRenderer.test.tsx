@@ -78,6 +78,12 @@ test.each<[string, Partial<Report>, shown: (string | RegExp)[], absent: (string 
     ['Some checkpoints were scanned later than the required cadence.'],
     [/Excellent/],
   ],
+  [
+    'late rounds and no score',
+    { structuredData: { ...measure(3, 3), isCadenceKept: false } },
+    ['Some checkpoints were scanned later than the required cadence.'],
+    ['Patrol Compliance'],
+  ],
   ['a note without words', { handoffNotes: '', handoffToGuardName: 'Ann' }, ['Shift Report'], ['Shift Handoff']],
   ['a note', { handoffNotes: 'Bay 4', date: 1 }, ['“Bay 4”', 'All Incoming Personnel'], ['Acknowledged']],
   [

@@ -8,6 +8,7 @@ import { classNames } from '../../utils/classNames'
 import { selectDocumentText } from '../../utils/reports/documentText'
 import { sortIncidentMedia } from '../../utils/reports/incidentMedia'
 import { formatReportDay } from '../../utils/reports/reportDateTime'
+import { tellLateRounds } from '../../utils/reports/reportLines'
 import { assignSectionMedia, collectLogMedia } from '../../utils/reports/reportMedia'
 import {
   findSection,
@@ -122,7 +123,8 @@ function StructuredBody({
       {handoff}
       {renderTextCard('executive-summary')}
       <ShiftMetricsGrid data={data} durationHours={durationHours} complianceScore={complianceScore} />
-      <CheckpointLogSection {...data} />
+      {/* Beside a score, the lateness stands there. */}
+      <CheckpointLogSection {...data} lateness={complianceScore === undefined && tellLateRounds(data)} />
       {data.lateEntries && <LateEntriesSection entries={data.lateEntries} />}
       {data.activityTimeline.length > 0 && <ActivityTimelineSection entries={data.activityTimeline} />}
       {complianceScore !== undefined && (
