@@ -49,9 +49,10 @@ Object.assign(window, { officer })
 
 async function checkIn(notes: string): Promise<void> {
   await officer.view.handleLocationCheckIn()
-  // The form opens with the next drawing.
-  await wait(50)
-  const fix = officer.view.pendingCheckInLocation ?? officer.view.currentLocation
+  // The form opens with the next drawing, which a busy machine may put off.
+  const findFix = () => officer.view.pendingCheckInLocation ?? officer.view.currentLocation
+  for (let waits = 0; waits < 100 && (waits === 0 || !findFix()); waits++) await wait(50)
+  const fix = findFix()
   if (!fix) throw new Error('No position')
   await officer.view.handleCheckInSubmit(notes, fix)
 }
