@@ -107,7 +107,9 @@ it('tells one client of the own shifts, whole nights, and of those under way', a
   await work(officer.id, '11 09', [])
   const day = new Date(2026, 3, 11)
   const { incompleteShiftWarnings } = (await generateSiteReportSummary(siteId, day, day)) ?? {}
-  expect(incompleteShiftWarnings, 'an open one').toContainEqual(expect.stringContaining('began on the day before'))
+  expect(incompleteShiftWarnings, 'an open one').toContainEqual(
+    expect.stringMatching(/on the day before.*: 1 incident/),
+  )
   expect(incompleteShiftWarnings, 'the relief').toContainEqual(expect.stringContaining('began after midnight'))
   expect((await tell(10))?.incompleteShiftWarnings.join()).not.toContain('began after midnight')
 })

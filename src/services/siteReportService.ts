@@ -5,9 +5,10 @@ import type { ShiftReport } from '../types/shiftReport'
 import type { SiteFieldEvent, SiteReportSummary } from '../types/siteReport'
 import { splitIntoBatches } from '../utils/batches'
 import { type ClientOfSite, isSameClient } from '../utils/clientOfSite'
+import { countOf } from '../utils/countOf'
 import { isMistakenShift } from '../utils/reports/mistakenShift'
 import { toDateKey, toLocalDateKey } from '../utils/reports/reportDateTime'
-import { isAfterWatch, tellPlace } from '../utils/reports/shiftFacts'
+import { isAfterWatch, isIncident, tellPlace } from '../utils/reports/shiftFacts'
 import { buildSiteReport } from '../utils/reports/siteReport'
 import { logFailure, MAX_IDS_PER_REQUEST, readAllPages, readAnswer } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
@@ -23,7 +24,7 @@ const SURROUNDINGS_MS = 7 * DAY_MS
 const ENTRIES_MISSING =
   'What the officers recorded could not be read. Incidents, photos and scans may be missing: create this report again.'
 const NIGHT_BEFORE =
-  'Shifts that began on the day before are told under that day, also what happened there after midnight.'
+  'Shifts that began on the day before are told under that day, also what happened there after midnight'
 const NIGHT_AFTER = 'Shifts that began after midnight of the last night are told under the next day.'
 /** So long after midnight it is still the night. */
 const NIGHT_MS = 4 * HOUR_MS
@@ -85,25 +86,33 @@ export async function generateSiteReportSummary(
   const own = found.filter((report) => isSameClient(readClient(report), client))
   const reports = own.filter(isInRange)
   const others = found.filter((report) => !own.includes(report))
-  const told = reports.map(({ shiftId: id, guardName, date, shiftEndTime }) => {
+  const toSiteShift = ({ shiftId: id, guardName, date, shiftEndTime }: ShiftReport): SiteShift => {
     return { id, guardName, date: toLocalDateKey(date), shiftEndTime }
-  })
+  }
   const ownOpen = (openShifts ?? []).filter((shift) => isSameClient(shift.client, client))
   const open = ownOpen.filter(({ date }) => date >= days[0])
-  const events = await fetchShiftFieldEvents([...told, ...open]).catch((error) => {
+  const earlier = [...own.filter(isBefore), ...ownOpen.filter((shift) => !open.includes(shift))]
+  // Whoever asks for days asks for what has happened on them. At midnight, officers relieve each other within minutes.
+  const nights = earlier
+    .filter(({ shiftEndTime = 0 }) => shiftEndTime > startDate.getTime() + RELIEF_MS)
+    .map((shift) => ('shiftId' in shift ? toSiteShift(shift) : shift))
+  const events = await fetchShiftFieldEvents([...reports.map(toSiteShift), ...open, ...nights]).catch((error) => {
     logger.warn('Failed to fetch site field events, continuing without them:', error)
     return null
   })
-  const earlier = [...own.filter(isBefore), ...ownOpen.filter((shift) => !open.includes(shift))]
-  const summary = buildSiteReport({ siteId, startDate, endDate }, reports, events ?? [], {
+  const isOfNight = ({ shiftId }: SiteFieldEvent) => nights.some(({ id }) => id === shiftId)
+  const ownEvents = events?.filter((event) => !isOfNight(event)) ?? []
+  const summary = buildSiteReport({ siteId, startDate, endDate }, reports, ownEvents, {
     others,
     openShifts: open,
     earlier,
     later: own.filter(isAfter),
   })
-  // Whoever asks for days asks for what has happened on them. At midnight, officers relieve each other within minutes.
-  const hasNight = earlier.some(({ shiftEndTime = 0 }) => shiftEndTime > startDate.getTime() + RELIEF_MS)
-  if (hasNight) summary.incompleteShiftWarnings.unshift(NIGHT_BEFORE)
+  const afterMidnight = events?.filter(
+    (event) => isIncident(event) && isOfNight(event) && toZonedDateKey(event.timestamp, newest.timezone) >= days[0],
+  )
+  const incidents = afterMidnight?.length ? `: ${countOf(afterMidnight.length, 'incident')}.` : '.'
+  if (nights.length > 0) summary.incompleteShiftWarnings.unshift(NIGHT_BEFORE + incidents)
   const hasRelief = own.some(
     ({ shiftStartTime, timezone, ...report }) =>
       shiftStartTime && isAfter(report) && toZonedDateKey(shiftStartTime - NIGHT_MS, timezone) === days[1],

@@ -24,7 +24,7 @@ as $$
 $$;
 
 -- The person whom an alert is about hears nothing of it: that phone may lie beside whoever the officer hides from. Nor does
--- whoever has said it. Where the only administrator has fallen silent on patrol, all colleagues are asked to look.
+-- whoever has said it. Where the only administrator calls for help on patrol, or falls silent, all colleagues are asked to look.
 create function app.alerted_people(alert public.admin_alerts) returns setof public.profiles
 language sql stable set search_path = ''
 as $$
@@ -35,7 +35,7 @@ as $$
   )
   select (person).* from others
   where (person).id is distinct from alert.answered_by
-    and (is_office or alert.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN')
+    and (is_office or alert.type in ('EMERGENCY', 'GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN')
       and not exists (select from others where is_office))
 $$;
 

@@ -53,10 +53,11 @@ test('an alert goes to each administrator by mail and to each of their phones, b
   expect(new Set(await raise('EMERGENCY', owner))).toEqual(new Set(managersWays))
 })
 
-test('the colleagues are asked to look for a silent officer who is the only administrator', async () => {
+test('the colleagues are asked to look for an officer in need who is the only administrator', async () => {
   const { id } = await readRow<{ id: string }>("insert into organizations (name) values ('Small Watch') returning id")
   const [boss, colleague] = [await addPerson(id, 'ADMIN'), await addPerson(id)]
   expect([await raise('GUARD_UNRESPONSIVE', boss), await raise('GPS_OVERRIDE', boss)]).toEqual([[colleague.email], []])
+  expect(await raise('EMERGENCY', boss)).toEqual([colleague.email])
   expect(await raise('GUARD_UNRESPONSIVE', colleague)).toEqual([boss.email])
 })
 
