@@ -250,6 +250,30 @@ it('leads to the patrol that was begun on another phone', async () => {
   expect(app.toasts()).toContain('Another Phone Was on This Patrol')
 })
 
+it('ends the watch that its officer has confirmed, not the next one, of which this phone has just learnt', async () => {
+  const app = await open()
+  await app.start()
+  await letTimePass()
+  const { activeSite, shiftId, shiftStartTime } = app.result.current.patrol
+  const officer = auth.currentUser?.id
+  await backend.sql('select close_shift($1)', [officer])
+  const next = crypto.randomUUID()
+  const begun = { user_id: officer, status: 'ON_PATROL', site_id: site.id, shift_id: next }
+  const phone = await signedInClient('officer')
+  await phone
+    .from('guards')
+    .upsert({ ...begun, shift_start_time: new Date().toISOString() }, { onConflict: 'user_id' })
+    .throwOnError()
+  await act(() => app.result.current.patrol.restoreSession())
+  expect(app.result.current.patrol.shiftId).toBe(next)
+  const watch = { site: activeSite as Site, shiftId: String(shiftId), shiftStartTime: Number(shiftStartTime) }
+  expect(await act(() => app.result.current.patrol.endShift({ at: Date.now(), watch }))).toBe(true)
+  expect(app.result.current.patrol.shiftId).toBe(next)
+  expect(await readRow('select status from shifts where id = $1', [next])).toEqual({ status: 'ACTIVE' })
+  const told = await readRow("select metadata ->> 'action' as action from log_entries where id = $1", [shiftId])
+  expect(told, 'by which the office learns of a later end').toEqual({ action: 'PATROL_END' })
+})
+
 it('begins no patrol with an expired licence', async () => {
   Object.assign(auth.currentUser?.guardCard ?? {}, { expiration: Date.now() - 1e10 })
   const app = await open()
@@ -397,6 +421,7 @@ it('opens the patrol of an administrator on the device that began it alone', asy
 })
 
 it('ends the patrol that an administrator has ended, and says so', async () => {
+  vi.mocked(playCheckpointWarningCue).mockClear()
   const app = await open()
   await app.start()
   const admin = await signedInClient('admin')

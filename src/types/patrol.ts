@@ -18,6 +18,8 @@ export interface ShiftEnd {
   at: number
   /** Its report waits for a network, and ends it on the backend. */
   isReportWaiting?: boolean
+  /** The one whose end was confirmed: this device may have learnt since that it was over, or that the next one runs. */
+  watch?: { site: Site; shiftStartTime: number; shiftId: string }
 }
 
 /** Tells the officer why a patrol is gone from the screen. */

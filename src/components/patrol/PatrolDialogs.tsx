@@ -145,7 +145,7 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
           isOpen
           isElsewhere={!isHere}
           onClose={() => view.setShowEndShiftSummary(false)}
-          onConfirmEndShift={endShift}
+          onConfirmEndShift={(end) => endShift({ ...end, watch: { site, shiftStartTime, shiftId } })}
           endWalk={endWalk}
           finishNotes={view.finishNotes}
           guard={selfGuard}

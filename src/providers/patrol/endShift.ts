@@ -20,10 +20,11 @@ const logger = createLogger('PatrolContext')
 /** True when the shift is closed; otherwise the officer has read why not, and the patrol goes on. */
 export async function endShift(
   store: PatrolStore,
-  { at: endTime, isReportWaiting = false }: ShiftEnd = { at: readTime() },
+  { at: endTime, isReportWaiting = false, watch }: ShiftEnd = { at: readTime() },
 ): Promise<boolean> {
   const { user, dbConnected, toast, refreshData, setUsers } = store.surroundings
-  const { activeSite: site, shiftStartTime, shiftId } = store.getState()
+  const { activeSite, ...running } = store.getState()
+  const { site, shiftStartTime, shiftId } = watch ?? { ...running, site: activeSite }
   if (!user || !shiftStartTime || !site || !shiftId) return false
   try {
     if (dbConnected) await saveLastPath(user.id, shiftId, isReportWaiting)
@@ -48,7 +49,7 @@ export async function endShift(
   const record = recordEnd(user, site, { shiftId, startTime: shiftStartTime, endTime })
   // Without a network it is kept at once, and nobody waits for more.
   if (!isReportWaiting) await record
-  clearPatrolSession(store)
+  if (store.getState().shiftId === shiftId) clearPatrolSession(store)
   const outlook = isReportWaiting ? '. Your agency learns of it as soon as there is a connection.' : ''
   toast.success('Shift Ended', `Completed patrol at ${site.name}${outlook}`)
   return true
