@@ -16,8 +16,9 @@ afterEach(() => {
 it.each([
   ['waits at the office, also when the line goes', true, [{ since: 1 }, 'no line'], true],
   ['left with the line', false, ['no line', 'no line'], true],
+  ['was sent from the last watch', true, [{ since: 1 }, { since: 1 }], true, false],
   ['was answered before the line went, no more', false, [{ since: null }, 'no line'], false],
-])('tells of a call that %s', async (_, isOld, answers, isTold) => {
+])('tells of a call that %s', async (_, isOld, answers, isTold, isOfThisWatch = true) => {
   vi.useFakeTimers()
   const start = readTime()
   const call = { id: 'call', type: 'INCIDENT', timestamp: start - 1, metadata: { severity: IncidentSeverity.CRITICAL } }
@@ -25,7 +26,10 @@ it.each([
     if (typeof answer === 'string') vi.mocked(findOpenCall).mockRejectedValue(new TypeError('Failed to fetch'))
     else vi.mocked(findOpenCall).mockResolvedValueOnce(answer.since && start - 11 * MINUTE_MS)
   }
-  await act(async () => void render(<UnansweredCallNotice userId="me" logs={[call as unknown as LogEntry]} />))
+  await act(
+    async () =>
+      void render(<UnansweredCallNotice userId="me" logs={isOfThisWatch ? [call as unknown as LogEntry] : []} />),
+  )
   const isShown = () => screen.queryByText('No answer to your call yet') !== null
   expect(isShown()).toBe(isOld)
   await act(() => vi.advanceTimersByTimeAsync(11 * MINUTE_MS))

@@ -21,15 +21,16 @@ export function UnansweredCallNotice({ userId, logs }: { userId: string; logs: L
   )
   // biome-ignore lint/correctness/useExhaustiveDependencies: asks again each minute.
   useEffect(() => {
-    if (!call) return
+    // The call may have come from the last watch.
+    const isAnswered = open.since === null && open.askedAt > 0
+    if (!call && isAnswered) return
     findOpenCall(userId).then(
       (since) => setOpen({ since, askedAt: now }),
       // The line may go with the call: then no answer comes through either.
-      () => setOpen((last) => (last.askedAt < call.timestamp ? { ...last, since: call.timestamp } : last)),
+      () => setOpen((last) => (call && last.askedAt < call.timestamp ? { ...last, since: call.timestamp } : last)),
     )
   }, [userId, call?.id, now])
   return (
-    call &&
     open.since !== null &&
     now - open.since > ANSWER_TIME_MS && (
       <Notice tone="destructive" isUrgent={false} title="No answer to your call yet" className="m-3 mb-0">
