@@ -49,6 +49,8 @@ create table public.shift_reports (
   told_entries integer,
   -- When the jobs wrote it anew, since it lacked some.
   renewed_at timestamptz,
+  -- What regular mails say beside `compliance_score`: which checkpoints nobody visited, or that rounds were late.
+  rounds_remark text,
   -- Whether the office had looked at each incident, as a clean-up found it before it deleted them.
   was_reviewed boolean,
   -- When it came to its present client, if that was entered late: mails until then have left it out.
@@ -328,7 +330,9 @@ $$;
 create trigger name_place before insert on public.shift_reports
   for each row execute function app.copy_place_of_shift();
 create trigger keep_upkeep before insert or update on public.shift_reports
-  for each row execute function app.keep_columns('is_plain', 'renewed_at', 'was_reviewed', 'given_at', 'is_given_again');
+  for each row execute function app.keep_columns(
+    'is_plain', 'renewed_at', 'rounds_remark', 'was_reviewed', 'given_at', 'is_given_again'
+  );
 create trigger keep_corrections before insert or update on public.shift_reports
   for each row when (not app.is_admin()) execute function app.keep_columns(
     'is_corrected', 'corrected_at', 'corrected_by', 'correction_reason',

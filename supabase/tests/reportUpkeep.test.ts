@@ -308,7 +308,10 @@ it("A colleague's scans that come late take back what the report calls missed", 
   await record(shift, 'SCAN', 'Verified Checkpoint: Oxygen Store', minutesAgo(90))
   await fileReport(shift, start, end)
   await runJobs()
-  expect(await readReport(shift)).toMatchObject({ compliance_score: 20 })
+  expect(await readReport(shift)).toMatchObject({
+    compliance_score: 20,
+    rounds_remark: expect.stringMatching(/^Not scanned: ([^,]+, ){3}[^,]+\.$/),
+  })
 
   const colleague = await findPerson('admin')
   const other = await endPatrol(minutesAgo(190), minutesAgo(10), HILLCREST, colleague)
@@ -319,7 +322,10 @@ it("A colleague's scans that come late take back what the report calls missed", 
     [colleague.id, other, new Date(minutesAgo(60)).toISOString(), HILLCREST],
   )
   await runJobs()
-  expect(await readReport(shift)).toMatchObject({ compliance_score: 100 })
+  expect(await readReport(shift)).toMatchObject({
+    compliance_score: 100,
+    rounds_remark: expect.stringContaining('later'),
+  })
 })
 
 it.each([

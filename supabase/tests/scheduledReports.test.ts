@@ -229,13 +229,17 @@ it('Clients read the clocks of each site, corrected times as such, and every sit
 })
 
 it('A guarded post without checkpoints is told as guarded in the compliance report', async () => {
-  await backend.sql('update shift_reports set compliance_score = null where site_id = $1', [LAKESIDE_TOWER])
+  const noScore =
+    "update shift_reports set compliance_score = null, rounds_remark = 'Not scanned: Roof.' where site_id = $1"
+  await backend.sql(noScore, [LAKESIDE_TOWER])
   const tell = async (site_ids: string[]) => {
     await send(await addSchedule({ report_type: 'compliance_report', site_ids }))
     return (await readMails())[0]?.text
   }
   expect(await tell([LAKESIDE_TOWER, FOUNDRY_SQUARE])).toMatch(/^- Lakeside Tower: Shifts [1-9]\d*, Compliance N\/A$/m)
-  expect(await tell([LAKESIDE_TOWER])).toMatch(/No checkpoints were due in \d+ shifts?\./)
+  expect(await tell([LAKESIDE_TOWER])).toMatch(
+    /Without a score: \d+ shifts?\.[^]*Lakeside Tower\n {2}Not scanned: Roof\./,
+  )
 })
 
 it('Two clients’ sites of one name are told apart', async () => {

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../config/constants.ts'
 import type { StructuredReportData } from '../../types/structuredReport'
 import { listMissedCheckpoints } from './patrolRounds.ts'
 
@@ -64,6 +65,19 @@ const CADENCE_MISSED = 'Some checkpoints were scanned later than the required ca
 export function tellLateRounds({ visits, totalCheckpointsExpected, isCadenceKept }: StructuredReportData): string {
   const isLate = isCadenceKept === false && totalCheckpointsExpected > 0 && listMissedCheckpoints(visits).length === 0
   return isLate ? CADENCE_MISSED : ''
+}
+
+const MAX_NAMES = 5
+
+/** Beside a score in a list of shifts, which has room for one line. */
+export function describeRounds(facts: StructuredReportData): string | null {
+  const { checkpoints, shiftStartTime, shiftEndTime, visits } = facts
+  // Whoever begins at the wrong site and sees it has missed nothing there.
+  if (checkpoints.length === 0 && shiftEndTime - shiftStartTime < 10 * MINUTE_MS) return null
+  const missed = listMissedCheckpoints(visits)
+  if (missed.length === 0) return tellLateRounds(facts) || null
+  const more = missed.length > MAX_NAMES ? ` and ${missed.length - MAX_NAMES} more` : ''
+  return `Not scanned: ${missed.slice(0, MAX_NAMES).join(', ')}${more}.`
 }
 
 /** The score alone doesn't tell whether the rounds were walked as often as the site asks for, which older reports don't know. */

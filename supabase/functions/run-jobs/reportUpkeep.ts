@@ -1,6 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import type { StructuredReportData } from '../../../src/types/structuredReport.ts'
 import { isLocalReport } from '../../../src/utils/reports/isLocalReport.ts'
+import { describeRounds } from '../../../src/utils/reports/reportLines.ts'
 import { markUnfinished, UNFINISHED } from '../../../src/utils/reports/reportState.ts'
 import { scoreEvidence } from '../../../src/utils/reports/shiftEvidence.ts'
 import { countToldEntries, listForReaders } from '../../../src/utils/reports/shiftFacts.ts'
@@ -22,6 +23,7 @@ interface Claim {
 interface StoredReport extends ReportRow {
   is_plain: boolean | null
   told_entries: number | null
+  rounds_remark: string | null
 }
 
 interface ShiftRow {
@@ -72,11 +74,20 @@ async function keepReport(client: SupabaseClient, shiftId: string): Promise<bool
   const told_entries = countToldEntries(record.entries)
   if (!report) {
     const officer = shift.profile_ref ? shift.officer_name || 'Unknown Officer' : 'Deleted Officer'
-    return insertReport(client, shift, officer, { ...writeFigures(shift, record, facts, officer), told_entries })
+    const figures = {
+      ...writeFigures(shift, record, facts, officer),
+      told_entries,
+      rounds_remark: describeRounds(facts),
+    }
+    return insertReport(client, shift, officer, figures)
   }
   if (!report.is_plain && (report.told_entries ?? 0) > told_entries) {
     await tellUnfinished(client, report)
     return false
+  }
+  const rounds_remark = describeRounds(facts)
+  if (rounds_remark !== report.rounds_remark) {
+    unwrap(await client.from('shift_reports').update({ rounds_remark }).eq('id', report.id))
   }
   const lacksEntries = !isComplete(report, facts, told_entries)
   const isOwn = !report.is_plain && !isLocalReport(report.summary) && !report.summary.includes(UNFINISHED)

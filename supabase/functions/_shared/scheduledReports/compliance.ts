@@ -38,7 +38,7 @@ export async function composeCompliance({ source, period }: ReportContext): Prom
       countCorrections(corrections),
       mean === null
         ? shifts.length > 0
-          ? `No checkpoints were due in ${count(shifts.length, 'shift')}.`
+          ? `Without a score: ${count(shifts.length, 'shift')}.`
           : NO_SHIFTS
         : `Officers reached ${mean}% of the checkpoints on average. ${complete} of ${count(rated.length, 'shift')}${rated.length < shifts.length ? ' with a score' : ''} covered every one. ${COUNTED_ONCE}`,
       describeOtherDays(earlier, period).trim(),

@@ -571,7 +571,7 @@ const hasSite = ({ site_ids }: ScheduleRow, siteId: string | null) =>
 export type ReportSource = ReturnType<typeof createReportSource>
 
 const SHIFT_COLUMNS =
-  'guard_id, guard_name, site_id, site_name, timezone, date, first_date, created_at, given_at, is_given_again, shift_start_time, shift_end_time, corrected_at, original_shift_start_time, original_shift_end_time, duration_hours, compliance_score, verification_confidence, is_plain'
+  'guard_id, guard_name, site_id, site_name, timezone, date, first_date, created_at, given_at, is_given_again, shift_start_time, shift_end_time, corrected_at, original_shift_start_time, original_shift_end_time, duration_hours, compliance_score, verification_confidence, is_plain, rounds_remark'
 const WORKED_COLUMNS =
   'id, user_id, date, first_date, told_by, start_time, end_time, status, approved_hours, metadata, earlier_times, created_at, shifts(officer_name, original_site_id, timezone, shift_reports(site_id))'
 const CLIENT_COLUMNS = 'client_id, client_name, sites!site_id(client_id, client_name)'
@@ -594,6 +594,7 @@ interface ReportRow extends CorrectedRow {
   compliance_score: number | null
   verification_confidence: number | null
   is_plain: boolean | null
+  rounds_remark: string | null
 }
 
 /** Whom a shift was for, and whose its site is now. */
@@ -695,7 +696,9 @@ function toShift(row: ShiftRow, usualZone: string): Shift {
     timeZone,
     isUnfinished,
     wasMoved: row.is_given_again === true,
-    remark: [describeCorrection(times, timeZone), isUnfinished && UNFINISHED].filter(Boolean).join('\n') || null,
+    remark:
+      [describeCorrection(times, timeZone), row.rounds_remark, isUnfinished && UNFINISHED].filter(Boolean).join('\n') ||
+      null,
     hours,
     compliance: row.compliance_score,
     trust: row.verification_confidence,
