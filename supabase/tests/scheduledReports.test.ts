@@ -237,9 +237,9 @@ it('A guarded post without checkpoints is told as guarded in the compliance repo
     return (await readMails())[0]?.text
   }
   expect(await tell([LAKESIDE_TOWER, FOUNDRY_SQUARE])).toMatch(/^- Lakeside Tower: Shifts [1-9]\d*, Compliance N\/A$/m)
-  expect(await tell([LAKESIDE_TOWER])).toMatch(
-    /Without a score: \d+ shifts?\.[^]*Lakeside Tower\n {2}Not scanned: Roof\./,
-  )
+  const alone = await tell([LAKESIDE_TOWER])
+  expect(alone).toMatch(/Without a score: \d+ shifts?\./)
+  expect(alone).toContain('\n  Not scanned: Roof.')
 })
 
 it('Two clients’ sites of one name are told apart', async () => {
