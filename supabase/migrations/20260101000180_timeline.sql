@@ -270,8 +270,8 @@ as $$
 $$;
 
 -- When colleagues scanned the site's checkpoints during a shift. Those who were there for an hour of it at least shared its
--- rounds, unlike a relief who comes early. Also when they did before, if nothing was long overdue at its end: somebody may
--- come to help for an hour, and the colleague be late just then.
+-- rounds, unlike a relief who comes early. Also when anybody did before, if nothing was long overdue at its end: then it had
+-- no round to walk.
 create function public.list_colleague_scans(p_shift_id uuid)
 returns table (checkpoint_id text, scanned_at timestamptz, is_shared boolean)
 language sql stable security definer set search_path = ''
@@ -282,7 +282,7 @@ as $$
   from public.shifts s
   cross join lateral app.read_hours(s) own
   join public.shifts c on c.organization_id = s.organization_id and c.original_site_id = s.original_site_id
-    and c.user_id <> s.user_id and c.start_time between s.start_time - interval '1 day' and own.end_time
+    and c.id <> s.id and c.start_time between s.start_time - interval '1 day' and own.end_time
   cross join lateral app.read_hours(c) their
   join public.log_entries e on e.shift_id = c.id and e.type = 'SCAN' and e."timestamp" <= own.end_time
     and (e."timestamp" >= own.start_time or e."timestamp" >= own.end_time - make_interval(mins => 30 + coalesce((

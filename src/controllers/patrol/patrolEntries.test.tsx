@@ -258,12 +258,12 @@ it('has a fire on disk before it is sent, and tells the administrators once, how
 })
 
 it('says so when a call for help can be told to nobody', async () => {
-  const setRole = (role: string, known: string) =>
-    backend.sql("update profiles set role = $1 where role = $2 and email = 'admin@demo.test'", [role, known])
-  await setRole('GUARD', 'ADMIN')
+  const setOthers = (areActive: boolean) =>
+    backend.sql("update profiles set is_active = $1 where email <> 'officer@demo.test'", [areActive])
+  await setOthers(false)
   await act(() => patrol.result.current.handleIncidentSubmit(incident('CRITICAL')))
   await vi.waitFor(() => expect(readToasts()).toContain('Nobody Could Be Told'), 5000)
-  await setRole('ADMIN', 'GUARD')
+  await setOthers(true)
   await act(() => patrol.result.current.handleIncidentSubmit(incident('CRITICAL')))
   await vi.waitFor(async () => expect((await page.syncAll()).remaining).toBe(0), 5000)
   expect(readToasts().filter((title) => title === 'Nobody Could Be Told')).toHaveLength(1)

@@ -71,7 +71,11 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
 
   async function askForColleagueScans() {
     const scans = await fetchColleagueScans(patrol.shiftId)
-    colleagueScans.current = new Map(scans.map((scan) => [scan.checkpoint_id, Date.parse(scan.scanned_at)]))
+    colleagueScans.current = new Map(
+      scans
+        .map((scan) => [scan.checkpoint_id, Date.parse(scan.scanned_at)] as const)
+        .filter(([, time]) => time >= shiftStartTime),
+    )
     return scans
   }
 

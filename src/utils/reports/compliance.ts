@@ -4,9 +4,11 @@ type Score = number | null | undefined
 /** Beside the scores: a night with one round instead of four has 100%, too. */
 export const COUNTED_ONCE = 'A checkpoint counts once in a shift, however often it was due.'
 
-/** Below those of the officer's own rounds. */
+/** Below those of the officer's own rounds. A paper that tells of colleagues must not look like that of the whole night. */
 export function tellColleagueScans(names: string[] = []): string {
-  return names.length > 0 ? `Scanned by a colleague on the same watch: ${names.join(', ')}` : ''
+  return names.length > 0
+    ? `Scanned by a colleague on the same watch: ${names.join(', ')}. Incidents that colleagues reported are in their own reports.`
+    : ''
 }
 
 export function formatScore(score: Score): string {

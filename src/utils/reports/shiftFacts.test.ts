@@ -47,6 +47,18 @@ it('rates nobody who stays at the gate while a colleague walks', () => {
   expect(gatherShiftFacts({ ...shift, entries: [entry('SCAN', '', { checkpointId: 'b' })] }).complianceScore).toBe(100)
 })
 
+it('blames nobody for a checkpoint that was not due again', () => {
+  const checkpoints = [
+    { id: 'a', name: 'Roof', colleagueScans: [{ timestamp: 1, isShared: false }] },
+    { id: 'b', name: 'Dock', colleagueScans: [{ timestamp: 1, isShared: false }] },
+  ]
+  const shift = { shiftStartTime: 2, shiftEndTime: 3, locationPingCount: 0, checkpoints }
+  const facts = gatherShiftFacts({ ...shift, entries: [] })
+  expect(facts).toMatchObject({ complianceScore: undefined, visits: [], isCadenceKept: undefined })
+  const scan = { ...entry('SCAN', '', { checkpointId: 'b' }), timestamp: 2 }
+  expect(gatherShiftFacts({ ...shift, entries: [scan] })).toMatchObject({ complianceScore: 100, isCadenceKept: true })
+})
+
 it.each([
   ['Verified Checkpoint:   Dock', { checkpointName: 'Gate', scanVerified: false }, 'Gate', 'no position'],
   ['verified checkpoint:   dock', null, 'Dock', undefined],

@@ -45,7 +45,10 @@ export interface ShiftCheckpoint {
   hasNewCadence?: boolean
   /** Nobody had to visit one that was set up later. */
   createdAt?: number
-  /** Those who did not share the rounds of the watch may have come early as its relief. */
+  /**
+   * Those who did not share the rounds of the watch may have come early as its relief. The ones from before it tell that
+   * nothing was due in it: perhaps somebody helped out for an hour, or went home ill.
+   */
   colleagueScans?: { timestamp: number; isShared: boolean }[]
 }
 
@@ -77,13 +80,17 @@ const NO_ACTIVITY = new Set(['CHAT', 'ANALYSIS'])
 export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
   const { shiftStartTime, shiftEndTime, locationPingCount, media = [] } = input
   const entries = input.entries.filter((entry) => isForReaders(entry) && !isAfterWatch(entry, shiftEndTime))
-  const known = input.checkpoints.filter(({ createdAt = 0 }) => createdAt <= shiftStartTime)
-  const scans = entries.filter(({ type }) => type === 'SCAN').map((entry) => readScan(entry, known))
-  // Those who share the rounds of a site have missed nothing that one of them has visited.
-  const ofColleagues = known.filter(
-    ({ id, colleagueScans = [] }) =>
-      colleagueScans.some(({ isShared }) => isShared) && scans.every(({ key }) => key !== id),
+  const present = input.checkpoints.filter(({ createdAt = 0 }) => createdAt <= shiftStartTime)
+  const scans = entries.filter(({ type }) => type === 'SCAN').map((entry) => readScan(entry, present))
+  const isVisited = ({ id }: ShiftCheckpoint) => scans.some(({ key }) => key === id)
+  const isEarly = ({ timestamp }: { timestamp: number }) => timestamp < shiftStartTime
+  const isSharedBy = ({ colleagueScans = [] }: ShiftCheckpoint) =>
+    colleagueScans.some((scan) => scan.isShared && !isEarly(scan))
+  const known = present.filter(
+    (checkpoint) => isVisited(checkpoint) || isSharedBy(checkpoint) || !checkpoint.colleagueScans?.some(isEarly),
   )
+  // Those who share the rounds of a site have missed nothing that one of them has visited.
+  const ofColleagues = known.filter((checkpoint) => isSharedBy(checkpoint) && !isVisited(checkpoint))
   const checkpoints = selectFirstScans(scans)
   const visits = gatherVisits(
     scans,
@@ -179,6 +186,7 @@ function isScannedInTime(
 ): boolean {
   const visits = [...scans.filter(({ key }) => key === id), ...colleagueScans]
     .map(({ timestamp }) => timestamp)
+    .filter((timestamp) => timestamp >= shiftStartTime)
     .sort((one, other) => one - other)
   const limitMs = (requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN) * MINUTE_MS + CADENCE_TOLERANCE_MS
   const times = [shiftStartTime, ...visits, shiftEndTime]

@@ -121,11 +121,12 @@ async function tellUnfinished(client: SupabaseClient, { shift_id, id, summary }:
 
 /** Older apps do not say how much their reports tell: then the figures have to do. */
 function isComplete(report: StoredReport, facts: StructuredReportData, toldEntries: number): boolean {
-  const isExcused = facts.scannedByColleagues && (facts.complianceScore ?? 100) > (report.compliance_score ?? 100)
-  if (isExcused) return false
+  const { scannedByColleagues, complianceScore } = facts
+  const isExcused = scannedByColleagues || complianceScore === undefined
+  if (isExcused && (complianceScore ?? 100) > (report.compliance_score ?? 100)) return false
   if (report.told_entries !== null) return toldEntries <= report.told_entries
   const hasIncidents = facts.incidents.length === 0 || report.status === 'INCIDENT_REVIEW'
-  return hasIncidents && (facts.complianceScore ?? 0) <= (report.compliance_score ?? 0)
+  return hasIncidents && (complianceScore ?? 0) <= (report.compliance_score ?? 0)
 }
 
 function writeFigures(
