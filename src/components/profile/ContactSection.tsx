@@ -12,6 +12,7 @@ import { ProfileImageCapture } from './ProfileImageCapture'
 import { useProfilePhoto } from './useProfilePhoto'
 
 const PHOTO_SIZE_PX = 88
+const PHONE_DIGITS = 10
 
 interface ContactSectionProps {
   user: User
@@ -57,9 +58,7 @@ export function ContactSection({ user, onRename, onPhone }: ContactSectionProps)
           <Field label="Full Name">
             <NameInput name={user.name ?? ''} onRename={onRename} />
           </Field>
-          <Field label="Phone Number">
-            <PhoneInput autoComplete="tel" placeholder="(555) 123-4567" value={user.phone ?? ''} onType={onPhone} />
-          </Field>
+          <PhoneField phone={user.phone ?? ''} onPhone={onPhone} />
         </div>
       </div>
       <ProfileImageCapture
@@ -69,6 +68,29 @@ export function ContactSection({ user, onRename, onPhone }: ContactSectionProps)
         currentImage={photo}
       />
     </Card>
+  )
+}
+
+/** Takes whole numbers alone: after a call for help, the office rings this one. */
+function PhoneField({ phone, onPhone }: { phone: string; onPhone: (phone: string) => void }) {
+  const [half, setHalf] = useState<string | null>(null)
+  const [isTyping, setIsTyping] = useState(false)
+  const isShort = (text: string) => text !== '' && text.replace(/\D/g, '').length < PHONE_DIGITS
+  const shown = half ?? phone
+  return (
+    <Field label="Phone Number" error={!isTyping && isShort(shown) ? 'Digits are missing.' : null}>
+      <PhoneInput
+        autoComplete="tel"
+        placeholder="(555) 123-4567"
+        value={shown}
+        onFocus={() => setIsTyping(true)}
+        onBlur={() => setIsTyping(false)}
+        onType={(typed) => {
+          setHalf(isShort(typed) ? typed : null)
+          if (!isShort(typed)) onPhone(typed)
+        }}
+      />
+    </Field>
   )
 }
 

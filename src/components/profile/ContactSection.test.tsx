@@ -10,9 +10,8 @@ vi.mock('../../services/people/guardCardLookup', () => ({ fetchLatestGuardCard: 
 
 afterEach(cleanup)
 
-it('stores a name only when its field is left, and asks first where the licence hangs on it', async () => {
-  const save = vi.fn(async (user: User) => user)
-  const user = { id: 'me', name: 'Maria Lopez', guardCard: { validationStatus: 'validated', number: 'G1' } } as User
+function open(user: User) {
+  const save = vi.fn(async (changed: User) => changed)
   const { unmount } = render(
     <ToastProvider>
       <AuthContext value={{ dbConnected: true } as AuthContextValue}>
@@ -20,6 +19,28 @@ it('stores a name only when its field is left, and asks first where the licence 
       </AuthContext>
     </ToastProvider>,
   )
+  return { save, unmount }
+}
+
+it('keeps the phone number until another one is whole', async () => {
+  const { save, unmount } = open({ id: 'me', name: 'Maria Lopez', phone: '(510) 555-0177' } as User)
+  const field = screen.getByLabelText<HTMLInputElement>('Phone Number')
+  const type = (value: string) => {
+    fireEvent.focus(field)
+    fireEvent.change(field, { target: { value } })
+    fireEvent.blur(field)
+  }
+  type('(510) 555-019')
+  screen.getByText('Digits are missing.')
+  type('(510) 555-0199')
+  expect(screen.queryByText('Digits are missing.')).toBeNull()
+  unmount()
+  await waitFor(() => expect(save.mock.calls.map(([{ phone }]) => phone)).toEqual(['(510) 555-0199']))
+})
+
+it('stores a name only when its field is left, and asks first where the licence hangs on it', async () => {
+  const guardCard = { validationStatus: 'validated', number: 'G1' }
+  const { save, unmount } = open({ id: 'me', name: 'Maria Lopez', guardCard } as User)
   const field = screen.getByLabelText<HTMLInputElement>('Full Name')
   const type = (value: string) => {
     field.focus()
