@@ -20,7 +20,7 @@ const LAST_NEWS_MS = 31 * DAY_MS
 /** Agencies set up a client's reports some days after the first shifts there, often because of what has happened. */
 const FIRST_NEWS_MS = 7 * DAY_MS
 /** Whoever pays by these mails would pay twice. */
-const ON_REQUEST = 'This report was sent on request; the regular ones may tell the same again.'
+const ON_REQUEST = 'This report was sent on request; others may tell the same shifts, too.'
 const ON_REQUEST_PAYROLL = 'What was corrected or approved since the last regular one is in the next of them.'
 const ON_REQUEST_FIRST_PAYROLL =
   'What is approved or corrected later may be in none of them, since no regular one has gone out yet: ask for this one again then'
