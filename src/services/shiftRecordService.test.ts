@@ -18,7 +18,7 @@ it('holds nobody to account for what a colleague on the same watch has visited, 
       [officer.organizationId, site, name],
     )
   const [gate, dock] = [await addCheckpoint('Gate'), await addCheckpoint('Dock')]
-  const [roof, yard] = [await addCheckpoint('Roof'), await addCheckpoint('Yard')]
+  const [roof, yard, lot] = [await addCheckpoint('Roof'), await addCheckpoint('Yard'), await addCheckpoint('Lot')]
   const start = Date.now() - 8 * HOUR
   const watch = async (person: typeof officer, from: number, scans: [checkpoint: { id: string }, hour: number][]) => {
     const id = await addShift(person, from, site)
@@ -48,7 +48,13 @@ it('holds nobody to account for what a colleague on the same watch has visited, 
   const shift = { shiftStartTime: start, shiftEndTime: Date.now(), locationPingCount: 0 }
   const readCheckpoints = async () => (await fetchShiftRecord(shiftId, 'none')).checkpoints
   const relief = await findPerson('operator')
-  await watch({ ...relief, organizationId: officer.organizationId }, start + 7.25 * HOUR, [[yard, 7.5]])
+  const visitor = { ...relief, organizationId: officer.organizationId }
+  const visit = await watch(visitor, start + 5 * HOUR, [[lot, 5.1]])
+  await backend.sql("update shifts set status = 'COMPLETED', end_time = $2 where id = $1", [
+    visit,
+    new Date(start + 5.2 * HOUR).toISOString(),
+  ])
+  await watch(visitor, start + 7.25 * HOUR, [[yard, 7.5]])
 
   expect(gatherShiftFacts({ ...shift, entries: [], checkpoints: await readCheckpoints() }).isCadenceKept).toBe(false)
   await backend.sql('update checkpoints set required_cadence_min = 30 where id = $1', [gate.id])
@@ -58,7 +64,7 @@ it('holds nobody to account for what a colleague on the same watch has visited, 
   await backend.sql('delete from sites where id = $1', [site])
   const { logs, checkpoints } = await fetchShiftRecord(shiftId, 'none')
   const facts = gatherShiftFacts({ ...shift, entries: logs, checkpoints })
-  expect(facts).toMatchObject({ complianceScore: 75, scannedByColleagues: ['Dock', 'Roof'] })
+  expect(facts).toMatchObject({ complianceScore: 80, scannedByColleagues: ['Dock', 'Lot', 'Roof'] })
   expect(facts.visits.map(({ name }) => name)).toEqual(['Gate', 'Yard'])
 
   await signIn('otherAdmin')

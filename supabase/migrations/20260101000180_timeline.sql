@@ -269,9 +269,9 @@ as $$
   from (select) one left join public.time_logs t on t.shift_id = shift.id
 $$;
 
--- When colleagues scanned the site's checkpoints during a shift. Those who were there for an hour of it at least shared its
--- rounds, unlike a relief who comes early. Also when anybody did before, if nothing was long overdue at its end: then it had
--- no round to walk.
+-- When colleagues scanned the site's checkpoints during a shift. Those who were there for an hour of it at least, or came and
+-- went during it, shared its rounds, unlike a relief who comes early. Also when anybody did before, if nothing was long overdue
+-- at its end: then it had no round to walk.
 create function public.list_colleague_scans(p_shift_id uuid)
 returns table (checkpoint_id text, scanned_at timestamptz, is_shared boolean)
 language sql stable security definer set search_path = ''
@@ -279,6 +279,7 @@ as $$
   select e.metadata ->> 'checkpointId', e."timestamp",
     least(their.end_time, own.end_time) - greatest(their.start_time, own.start_time)
       >= least(interval '1 hour', (own.end_time - own.start_time) / 2)
+      or (their.start_time > own.start_time and their.end_time < own.end_time)
   from public.shifts s
   cross join lateral app.read_hours(s) own
   join public.shifts c on c.organization_id = s.organization_id and c.original_site_id = s.original_site_id

@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../providers/ToastProvider'
 import { interceptRequests, signIn } from '../../testing/backend'
@@ -94,6 +94,17 @@ it.each([
     expect.objectContaining(metadata),
     expect.objectContaining({ accuracy }),
   )
+})
+
+it('follows an officer who walks to a GPS checkpoint', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval'] })
+  stand(77, 5)
+  open([{ id: 'yard', name: 'Yard', type: 'GPS', location: GATE }])
+  await screen.findByText('Outside Radius')
+  stand(3, 5)
+  act(() => void vi.advanceTimersByTime(5000))
+  vi.useRealTimers()
+  await screen.findByText('In Range')
 })
 
 it('asks for the method where a site has several', async () => {

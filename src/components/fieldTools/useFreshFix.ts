@@ -41,5 +41,7 @@ export function useFreshFix(takeFix: () => Promise<DeviceFix> = getBestPosition)
     isAcquiring: status === 'loading' || (isReloading && !fix),
     error,
     retake: () => setAttempt((last) => last + 1),
+    /** For whoever walks with the sheet open. */
+    follow: () => void (status === 'loaded' && !isReloading && reload()),
   }
 }

@@ -1,4 +1,5 @@
 import { ensureLocationPermission } from '../../../controllers/useGPSLocation'
+import { useRenewal } from '../../../controllers/useRenewal'
 import { GPS_SCAN_RADIUS_M } from '../../../services/checkpointScanService'
 import { verifyCheckpointProximity } from '../../../services/locationService'
 import { type DeviceFix, getCurrentFix } from '../../../services/positionService'
@@ -10,6 +11,8 @@ import { getErrorMessage } from '../../../utils/errors'
 import type { ScanWork } from './scannerProps'
 
 const FIX_OPTIONS = { enableHighAccuracy: true, timeout: 15_000, maximumAge: 0 }
+/** The list shows the way to a checkpoint. */
+const FOLLOWING_MS = 5000
 const NO_FIX = 'Unable to get a GPS fix yet. Move to a clearer area and try again.'
 
 export interface GpsCheckpointRow {
@@ -24,6 +27,7 @@ export type GpsCheckpointsState = ReturnType<typeof useGpsCheckpoints>
 /** The site's GPS checkpoints by their distance from where the officer stands. */
 export function useGpsCheckpoints({ checkpoints, position, onScanComplete }: ScanWork) {
   const { fix, isAcquiring, retake } = position
+  useRenewal(position.follow, true, FOLLOWING_MS)
   const error = position.error === undefined ? null : getErrorMessage(position.error, NO_FIX) || NO_FIX
 
   const rows = checkpoints
