@@ -269,7 +269,7 @@ as $$
   from (select) one left join public.time_logs t on t.shift_id = shift.id
 $$;
 
--- When colleagues scanned the site's checkpoints during a shift. Those who were there for an hour of it at least, or came and
+-- When colleagues scanned the site's checkpoints during a shift. Those who were there for two hours of it at least, or came and
 -- went during it, shared its rounds, unlike a relief who comes early. Also when anybody did before, if nothing was long overdue
 -- at its end: then it had no round to walk.
 create function public.list_colleague_scans(p_shift_id uuid)
@@ -278,7 +278,7 @@ language sql stable security definer set search_path = ''
 as $$
   select e.metadata ->> 'checkpointId', e."timestamp",
     least(their.end_time, own.end_time) - greatest(their.start_time, own.start_time)
-      >= least(interval '1 hour', (own.end_time - own.start_time) / 2)
+      >= least(interval '2 hours', (own.end_time - own.start_time) / 2)
       or (their.start_time > own.start_time and their.end_time < own.end_time)
   from public.shifts s
   cross join lateral app.read_hours(s) own

@@ -6,12 +6,13 @@ const report = { shiftStartTime: at('23T22:00'), shiftEndTime: at('24T04:00'), c
 
 it.each([
   ['24T06:00', 'Corrected Dec 24, 2026; before: 10 PM to 6 AM'],
+  ['25T10:03', 'Corrected Dec 24, 2026; before: Dec 25, 10 AM to 10:03 AM', '25T10:00'],
   ['24T06:05', 'Corrected Dec 24, 2026; before: 10 PM to 6:05 AM'],
   ['25T14:00', 'Corrected Dec 24, 2026; before: 10 PM to Dec 25, 2 PM'],
   ['24T04:00', 'Corrected Dec 24, 2026'],
   ['24T04:00:31', 'Corrected Dec 24, 2026'],
-])('tells what a shift that ended on %s was before', (end, text) => {
-  const original = { originalShiftStartTime: report.shiftStartTime, originalShiftEndTime: at(end) }
+])('tells what a shift that ended on %s was before', (end, text, start = '23T22:00') => {
+  const original = { originalShiftStartTime: at(start), originalShiftEndTime: at(end) }
   const zone = 'America/Los_Angeles'
   expect(describeCorrection({ ...report, ...original }, zone)?.replace(/\s/g, ' ')).toBe(text)
   expect(describeCorrection({ ...report, ...original, correctedAt: undefined }, zone)).toBeNull()

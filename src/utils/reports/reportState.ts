@@ -33,8 +33,11 @@ export function describeCorrection(report: CorrectedTimes, timeZone?: string): s
   const isAsBefore = isSameMinute(start, report.shiftStartTime) && isSameMinute(end, report.shiftEndTime)
   if (!start || !end || isAsBefore) return correction
   const format = (time: number) => formatReportTime(time, undefined, timeZone).replace(':00', '')
+  // Whoever left the phone at home enters the hours on another day.
+  const isOtherDay = formatReportDay(start, timeZone) !== formatReportDay(report.shiftStartTime ?? start, timeZone)
+  const startDay = isOtherDay ? `${formatReportDay(start, timeZone)}, ` : ''
   const endDay = end - start >= DAY_MS ? `${formatReportDay(end, timeZone)}, ` : ''
-  return `${correction}; before: ${format(start)} to ${endDay}${format(end)}`
+  return `${correction}; before: ${startDay}${format(start)} to ${endDay}${format(end)}`
 }
 
 /**
