@@ -283,7 +283,7 @@ as $$
   from public.shifts s
   cross join lateral app.read_hours(s) own
   join public.shifts c on c.organization_id = s.organization_id and c.original_site_id = s.original_site_id
-    and c.id <> s.id and c.start_time between s.start_time - interval '1 day' and own.end_time
+    and c.id <> s.id and c.start_time between own.start_time - interval '1 day' and own.end_time
   cross join lateral app.read_hours(c) their
   join public.log_entries e on e.shift_id = c.id and e.type = 'SCAN' and e."timestamp" <= own.end_time
     and (e."timestamp" >= own.start_time or e."timestamp" >= own.end_time - make_interval(mins => 30 + coalesce((
