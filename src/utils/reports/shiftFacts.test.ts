@@ -47,16 +47,19 @@ it('rates nobody who stays at the gate while a colleague walks', () => {
   expect(gatherShiftFacts({ ...shift, entries: [entry('SCAN', '', { checkpointId: 'b' })] }).complianceScore).toBe(100)
 })
 
-it('blames nobody for a checkpoint that was not due again', () => {
-  const checkpoints = [
-    { id: 'a', name: 'Roof', colleagueScans: [{ timestamp: 1, isShared: false }] },
-    { id: 'b', name: 'Dock', colleagueScans: [{ timestamp: 1, isShared: false }] },
-  ]
-  const shift = { shiftStartTime: 2, shiftEndTime: 3, locationPingCount: 0, checkpoints }
-  const facts = gatherShiftFacts({ ...shift, entries: [] })
-  expect(facts).toMatchObject({ complianceScore: undefined, visits: [], isCadenceKept: undefined })
-  const scan = { ...entry('SCAN', '', { checkpointId: 'b' }), timestamp: 2 }
-  expect(gatherShiftFacts({ ...shift, entries: [scan] })).toMatchObject({ complianceScore: 100, isCadenceKept: true })
+it.each([
+  ['a round', 70, 'b', 100],
+  ['a round that leaves out what is due', 60, 'b', 50],
+  ['somebody who came to help', 60, null, undefined],
+  ['somebody who came although all was long overdue', 30, null, 0],
+])('scores %s by what was due within the watch', (_, lastScan, scanned, complianceScore) => {
+  const minutes = (count: number) => count * 60_000
+  const checkpoints = ['a', 'b'].map((id) => ({
+    ...{ id, name: id, colleagueScans: [{ timestamp: minutes(lastScan), isShared: false }] },
+  }))
+  const shift = { shiftStartTime: minutes(100), shiftEndTime: minutes(125), locationPingCount: 0, checkpoints }
+  const entries = scanned ? [{ ...entry('SCAN', '', { checkpointId: scanned }), timestamp: minutes(101) }] : []
+  expect(gatherShiftFacts({ ...shift, entries })).toMatchObject({ complianceScore, isCadenceKept: undefined })
 })
 
 it.each([

@@ -1,5 +1,5 @@
 // The backend's functions read this file too, and their runtime wants the endings.
-import { DEFAULT_CHECKPOINT_CADENCE_MIN, MINUTE_MS } from '../../config/constants.ts'
+import { DEFAULT_CHECKPOINT_CADENCE_MIN, MINUTE_MS, MISSED_SCAN_OVERDUE_MIN } from '../../config/constants.ts'
 import type { ReportMediaItem } from '../../types/reportMedia'
 import type {
   LateEntry,
@@ -86,9 +86,13 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
   const isEarly = ({ timestamp }: { timestamp: number }) => timestamp < shiftStartTime
   const isSharedBy = ({ colleagueScans = [] }: ShiftCheckpoint) =>
     colleagueScans.some((scan) => scan.isShared && !isEarly(scan))
-  const known = present.filter(
-    (checkpoint) => isVisited(checkpoint) || isSharedBy(checkpoint) || !checkpoint.colleagueScans?.some(isEarly),
-  )
+  // Whoever scans some walks a round, and whoever scans none may have come for something else.
+  const graceMs = scans.length > 0 ? 0 : MISSED_SCAN_OVERDUE_MIN * MINUTE_MS
+  const isDue = ({ requiredCadenceMin, colleagueScans = [] }: ShiftCheckpoint) =>
+    !colleagueScans.some(
+      (scan) => isEarly(scan) && shiftEndTime - scan.timestamp <= readCadence(requiredCadenceMin) + graceMs,
+    )
+  const known = present.filter((checkpoint) => isVisited(checkpoint) || isSharedBy(checkpoint) || isDue(checkpoint))
   // Those who share the rounds of a site have missed nothing that one of them has visited.
   const ofColleagues = known.filter((checkpoint) => isSharedBy(checkpoint) && !isVisited(checkpoint))
   const checkpoints = selectFirstScans(scans)
@@ -115,8 +119,10 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     complianceScore: isRated ? Math.round((visited * 100) / expected) : undefined,
     visits,
     scannedByColleagues: ofColleagues.length > 0 ? ofColleagues.map(({ name }) => name) : undefined,
+    // Whether a visit of half an hour comes in time, the ones around it tell.
     isCadenceKept:
-      known.length === 0 || known.some(({ hasNewCadence }) => hasNewCadence)
+      known.every(({ requiredCadenceMin }) => shiftEndTime - shiftStartTime < readCadence(requiredCadenceMin)) ||
+      known.some(({ hasNewCadence }) => hasNewCadence)
         ? undefined
         : known.every((checkpoint) => isScannedInTime(checkpoint, scans, input)),
     incidents: entries.filter(isIncident).map(({ id, timestamp, content, metadata }) => ({
@@ -175,6 +181,11 @@ export function listForReaders<
     .map((entry) => ({ ...entry, content: tellPlace(entry) }))
 }
 
+/** In milliseconds. */
+function readCadence(minutes = 0): number {
+  return (minutes || DEFAULT_CHECKPOINT_CADENCE_MIN) * MINUTE_MS
+}
+
 /** Whoever walks every hour is some minutes earlier or later. */
 const CADENCE_TOLERANCE_MS = 5 * MINUTE_MS
 
@@ -188,7 +199,7 @@ function isScannedInTime(
     .map(({ timestamp }) => timestamp)
     .filter((timestamp) => timestamp >= shiftStartTime)
     .sort((one, other) => one - other)
-  const limitMs = (requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN) * MINUTE_MS + CADENCE_TOLERANCE_MS
+  const limitMs = readCadence(requiredCadenceMin) + CADENCE_TOLERANCE_MS
   const times = [shiftStartTime, ...visits, shiftEndTime]
   return visits.length > 0 && times.every((time, i) => time - (times[i - 1] ?? time) <= limitMs)
 }
