@@ -31,8 +31,8 @@ it('holds nobody to account for what a colleague on the same watch has visited, 
     }
     return id
   }
-  // Nothing was due while somebody helped out, who forgot to end the watch.
-  const help = await watch(officer, start + 3.5 * HOUR, [])
+  // Somebody helped out, and forgot to end the watch.
+  const help = await watch(officer, start + 2.5 * HOUR, [])
   await backend.sql(
     `insert into time_logs (shift_id, user_id, organization_id, date, start_time, end_time)
      select id, user_id, organization_id, current_date, start_time, $2 from shifts where id = $1`,

@@ -270,8 +270,7 @@ as $$
 $$;
 
 -- When colleagues scanned the site's checkpoints during a shift. Those who were there for two hours of it at least, or came and
--- went during it, shared its rounds, unlike a relief who comes early. Also when anybody did before, if nothing was long overdue
--- at its end: then it had no round to walk.
+-- went during it, shared its rounds, unlike a relief who comes early.
 create function public.list_colleague_scans(p_shift_id uuid)
 returns table (checkpoint_id text, scanned_at timestamptz, is_shared boolean)
 language sql stable security definer set search_path = ''
@@ -283,13 +282,9 @@ as $$
   from public.shifts s
   cross join lateral app.read_hours(s) own
   join public.shifts c on c.organization_id = s.organization_id and c.original_site_id = s.original_site_id
-    and c.id <> s.id and c.start_time between own.start_time - interval '1 day' and own.end_time
+    and c.user_id <> s.user_id and c.start_time between own.start_time - interval '1 day' and own.end_time
   cross join lateral app.read_hours(c) their
-  join public.log_entries e on e.shift_id = c.id and e.type = 'SCAN' and e."timestamp" <= own.end_time
-    and (e."timestamp" >= own.start_time or e."timestamp" >= own.end_time - make_interval(mins => 30 + coalesce((
-      select (k ->> 'required_cadence_min')::integer from jsonb_array_elements(s.checkpoints) k
-      where k ->> 'id' = e.metadata ->> 'checkpointId'
-    ), 60)))
+  join public.log_entries e on e.shift_id = c.id and e.type = 'SCAN' and e."timestamp" between own.start_time and own.end_time
   where s.id = p_shift_id and (
     -- The functions have looked already.
     auth.uid() is null or s.user_id = app.uid() or s.organization_id = app.admin_org() or app.is_operator()

@@ -205,18 +205,6 @@ $$;
 create trigger fill_guard_name before insert on public.shift_reports
   for each row when (current_user = 'authenticated') execute function app.fill_guard_name();
 
--- Whoever begins at the wrong site and sees it has missed nothing there; a short round is one.
-create function app.forgive_mistake() returns trigger
-language plpgsql set search_path = ''
-as $$
-begin
-  new.compliance_score := null;
-  return new;
-end
-$$;
-create trigger forgive_mistake before insert or update on public.shift_reports
-  for each row when (new.compliance_score = 0 and new.shift_end_time < new.shift_start_time + interval '10 minutes')
-  execute function app.forgive_mistake();
 create trigger fill_shift before insert on public.shift_reports
   for each row execute function app.fill_shift('guard_id', 'shift_start_time', 'shift_end_time');
 -- A phone without a line goes on with a watch that its officer has left for the next one. Who begins at the wrong site and

@@ -1000,27 +1000,6 @@ describe('The delivery', () => {
     },
   )
 
-  it('leaves a patrol of a few minutes, begun by mistake, out of the compliance, but no short round', async () => {
-    const guard = await findPerson('otherOfficer')
-    const end = "timestamptz '2018-05-01T16:00Z'"
-    await backend.sql(
-      `insert into shift_reports (
-         guard_id, organization_id, status, date, shift_start_time, shift_end_time, created_at, compliance_score
-       )
-       select $1, $2, 'COMPLETED', '2018-05-01', ${end} - minutes * interval '1 minute', ${end}, ${end}, score
-       from (values (480, 67), (15, 0), (3, 0)) shifts (minutes, score)`,
-      [guard.id, organizationId],
-    )
-    const id = await addSchedule({ frequency: 'daily', guard_ids: [guard.id] })
-    await deliverScheduledReport(await readSchedule(id), null, Date.parse('2018-05-02T16:00Z'))
-    expect((await readLog(id)).metrics_snapshot).toMatchObject({ shifts: 3, compliance: 34 })
-    expect((await readMails())[0]?.text?.match(/Hours .*, Compliance .*/g)).toEqual([
-      'Hours 8, Compliance 67%',
-      'Hours 0.25, Compliance 0%',
-      'Hours 0.05, Compliance N/A',
-    ])
-  })
-
   it("adds a client's weeks up to the month, names a correction there, and no other client", async () => {
     const guard = await findPerson('officer')
     // February 2021 is four whole weeks. Each night ends after midnight.

@@ -80,7 +80,7 @@ test.each<[string, Partial<Report>, shown: (string | RegExp)[], absent: (string 
   ],
   [
     'late rounds and no score',
-    { structuredData: { ...measure(3, 3), isCadenceKept: false } },
+    { structuredData: { ...measure(3, 3), hasLateRounds: true as const } },
     ['Some checkpoints were scanned later than the required cadence.'],
     ['Patrol Compliance'],
   ],

@@ -71,11 +71,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
 
   async function askForColleagueScans() {
     const scans = await fetchColleagueScans(patrol.shiftId)
-    colleagueScans.current = new Map(
-      scans
-        .map((scan) => [scan.checkpoint_id, Date.parse(scan.scanned_at)] as const)
-        .filter(([, time]) => time >= shiftStartTime),
-    )
+    colleagueScans.current = new Map(scans.map((scan) => [scan.checkpoint_id, Date.parse(scan.scanned_at)]))
     return scans
   }
 

@@ -61,23 +61,24 @@ export function classifyIncidentLine(line: string): IncidentLine {
 
 const CADENCE_MISSED = 'Some checkpoints were scanned later than the required cadence.'
 
-/** Beside the score, which counts a checkpoint once; nothing where some were missed altogether. */
-export function tellLateRounds({ visits, totalCheckpointsExpected, isCadenceKept }: StructuredReportData): string {
-  const isLate = isCadenceKept === false && totalCheckpointsExpected > 0 && listMissedCheckpoints(visits).length === 0
-  return isLate ? CADENCE_MISSED : ''
+/** Beside the score, which counts a checkpoint once. */
+export function tellLateRounds({ hasLateRounds }: StructuredReportData): string {
+  return hasLateRounds ? CADENCE_MISSED : ''
 }
 
 const MAX_NAMES = 5
 
-/** Beside a score in a list of shifts, which has room for one line. */
+/** Beside a score in a list of shifts, which has little room. */
 export function describeRounds(facts: StructuredReportData): string | null {
-  const { checkpoints, shiftStartTime, shiftEndTime, visits } = facts
-  // Whoever begins at the wrong site and sees it has missed nothing there.
-  if (checkpoints.length === 0 && shiftEndTime - shiftStartTime < 10 * MINUTE_MS) return null
+  const { checkpoints, complianceScore, scannedByColleagues, shiftStartTime, shiftEndTime, visits } = facts
   const missed = listMissedCheckpoints(visits)
-  if (missed.length === 0) return tellLateRounds(facts) || null
+  if (missed.length > 0 && checkpoints.length === 0 && !scannedByColleagues && complianceScore === undefined) {
+    // Whoever begins at the wrong site sees it soon.
+    return shiftEndTime - shiftStartTime < 10 * MINUTE_MS ? null : 'No checkpoint was scanned.'
+  }
   const more = missed.length > MAX_NAMES ? ` and ${missed.length - MAX_NAMES} more` : ''
-  return `Not scanned: ${missed.slice(0, MAX_NAMES).join(', ')}${more}.`
+  const gaps = missed.length > 0 && `Not scanned: ${missed.slice(0, MAX_NAMES).join(', ')}${more}.`
+  return [gaps, tellLateRounds(facts)].filter(Boolean).join(' ') || null
 }
 
 /** The score alone doesn't tell whether the rounds were walked as often as the site asks for, which older reports don't know. */

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { describeRounds } from './reportLines'
 import { complianceCheckpointKey, gatherShiftFacts, type ShiftEntry } from './shiftFacts'
 
 const entry = (type: string, content = '', metadata?: ShiftEntry['metadata'], timestamp = 1): ShiftEntry => ({
@@ -48,18 +49,20 @@ it('rates nobody who stays at the gate while a colleague walks', () => {
 })
 
 it.each([
-  ['a round', 70, 'b', 100],
-  ['a round that leaves out what is due', 60, 'b', 50],
-  ['somebody who came to help', 60, null, undefined],
-  ['somebody who came although all was long overdue', 30, null, 0],
-])('scores %s by what was due within the watch', (_, lastScan, scanned, complianceScore) => {
-  const minutes = (count: number) => count * 60_000
-  const checkpoints = ['a', 'b'].map((id) => ({
-    ...{ id, name: id, colleagueScans: [{ timestamp: minutes(lastScan), isShared: false }] },
-  }))
-  const shift = { shiftStartTime: minutes(100), shiftEndTime: minutes(125), locationPingCount: 0, checkpoints }
-  const entries = scanned ? [{ ...entry('SCAN', '', { checkpointId: scanned }), timestamp: minutes(101) }] : []
-  expect(gatherShiftFacts({ ...shift, entries })).toMatchObject({ complianceScore, isCadenceKept: undefined })
+  ['a visit for something else', 59, [], undefined, 'No checkpoint was scanned.'],
+  ['a watch without a round', 60, [], 0, 'Not scanned: a, b.'],
+  ['a visit that leaves one out', 59, ['b'], 50, 'Not scanned: a.'],
+  ['one round and a gap for a night', 480, ['b'], 50, 'Not scanned: a. Some checkpoints were scanned later'],
+  ['a start by mistake', 5, [], undefined, null],
+])('scores %s', (_, minutes, scanned, complianceScore, remark) => {
+  const checkpoints = ['a', 'b'].map((id) => ({ id, name: id }))
+  const shift = { shiftStartTime: 0, shiftEndTime: minutes * 60_000, locationPingCount: 0, checkpoints }
+  const facts = gatherShiftFacts({
+    ...shift,
+    entries: scanned.map((checkpointId) => entry('SCAN', '', { checkpointId })),
+  })
+  expect(facts.complianceScore).toBe(complianceScore)
+  expect(describeRounds(facts)?.slice(0, remark?.length) ?? null).toBe(remark)
 })
 
 it.each([

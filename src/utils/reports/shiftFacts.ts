@@ -1,5 +1,5 @@
 // The backend's functions read this file too, and their runtime wants the endings.
-import { DEFAULT_CHECKPOINT_CADENCE_MIN, MINUTE_MS, MISSED_SCAN_OVERDUE_MIN } from '../../config/constants.ts'
+import { DEFAULT_CHECKPOINT_CADENCE_MIN, MINUTE_MS } from '../../config/constants.ts'
 import type { ReportMediaItem } from '../../types/reportMedia'
 import type {
   LateEntry,
@@ -45,10 +45,7 @@ export interface ShiftCheckpoint {
   hasNewCadence?: boolean
   /** Nobody had to visit one that was set up later. */
   createdAt?: number
-  /**
-   * Those who did not share the rounds of the watch may have come early as its relief. The ones from before it tell that
-   * nothing was due in it: perhaps somebody helped out for an hour, or went home ill.
-   */
+  /** Those who did not share the rounds of the watch may have come early as its relief. */
   colleagueScans?: { timestamp: number; isShared: boolean }[]
 }
 
@@ -80,21 +77,17 @@ const NO_ACTIVITY = new Set(['CHAT', 'ANALYSIS'])
 export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
   const { shiftStartTime, shiftEndTime, locationPingCount, media = [] } = input
   const entries = input.entries.filter((entry) => isForReaders(entry) && !isAfterWatch(entry, shiftEndTime))
-  const present = input.checkpoints.filter(({ createdAt = 0 }) => createdAt <= shiftStartTime)
-  const scans = entries.filter(({ type }) => type === 'SCAN').map((entry) => readScan(entry, present))
+  const known = input.checkpoints.filter(({ createdAt = 0 }) => createdAt <= shiftStartTime)
+  const scans = entries.filter(({ type }) => type === 'SCAN').map((entry) => readScan(entry, known))
   const isVisited = ({ id }: ShiftCheckpoint) => scans.some(({ key }) => key === id)
-  const isEarly = ({ timestamp }: { timestamp: number }) => timestamp < shiftStartTime
-  const isSharedBy = ({ colleagueScans = [] }: ShiftCheckpoint) =>
-    colleagueScans.some((scan) => scan.isShared && !isEarly(scan))
-  // Whoever scans some walks a round, and whoever scans none may have come for something else.
-  const graceMs = scans.length > 0 ? 0 : MISSED_SCAN_OVERDUE_MIN * MINUTE_MS
-  const isDue = ({ requiredCadenceMin, colleagueScans = [] }: ShiftCheckpoint) =>
-    !colleagueScans.some(
-      (scan) => isEarly(scan) && shiftEndTime - scan.timestamp <= readCadence(requiredCadenceMin) + graceMs,
-    )
-  const known = present.filter((checkpoint) => isVisited(checkpoint) || isSharedBy(checkpoint) || isDue(checkpoint))
   // Those who share the rounds of a site have missed nothing that one of them has visited.
-  const ofColleagues = known.filter((checkpoint) => isSharedBy(checkpoint) && !isVisited(checkpoint))
+  const ofColleagues = known.filter(
+    (checkpoint) => checkpoint.colleagueScans?.some(({ isShared }) => isShared) && !isVisited(checkpoint),
+  )
+  // Somebody may only have helped out, answered an alarm, or gone home ill.
+  const isVisit = known.every(
+    ({ requiredCadenceMin }) => shiftEndTime - shiftStartTime < readCadence(requiredCadenceMin),
+  )
   const checkpoints = selectFirstScans(scans)
   const visits = gatherVisits(
     scans,
@@ -107,7 +100,9 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
   const visited = checkpoints.length + ofColleagues.length
   const expected = visits.length + ofColleagues.length
   // Whoever stays at the gate while a colleague walks has no score.
-  const isRated = known.length > 0 && (scans.length > 0 || ofColleagues.length === 0)
+  const isRated = known.length > 0 && (scans.length > 0 || (ofColleagues.length === 0 && !isVisit))
+  const isInTime = (checkpoint: ShiftCheckpoint) => isScannedInTime(checkpoint, scans, input)
+  const isJudged = !isVisit && !known.some(({ hasNewCadence }) => hasNewCadence)
   return {
     shiftStartTime,
     shiftEndTime,
@@ -119,12 +114,11 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     complianceScore: isRated ? Math.round((visited * 100) / expected) : undefined,
     visits,
     scannedByColleagues: ofColleagues.length > 0 ? ofColleagues.map(({ name }) => name) : undefined,
-    // Whether a visit of half an hour comes in time, the ones around it tell.
-    isCadenceKept:
-      known.every(({ requiredCadenceMin }) => shiftEndTime - shiftStartTime < readCadence(requiredCadenceMin)) ||
-      known.some(({ hasNewCadence }) => hasNewCadence)
-        ? undefined
-        : known.every((checkpoint) => isScannedInTime(checkpoint, scans, input)),
+    isCadenceKept: isJudged ? known.every(isInTime) : undefined,
+    hasLateRounds:
+      isJudged && known.some((one) => (isVisited(one) || ofColleagues.includes(one)) && !isInTime(one))
+        ? true
+        : undefined,
     incidents: entries.filter(isIncident).map(({ id, timestamp, content, metadata }) => ({
       id,
       timestamp,
@@ -197,7 +191,6 @@ function isScannedInTime(
 ): boolean {
   const visits = [...scans.filter(({ key }) => key === id), ...colleagueScans]
     .map(({ timestamp }) => timestamp)
-    .filter((timestamp) => timestamp >= shiftStartTime)
     .sort((one, other) => one - other)
   const limitMs = readCadence(requiredCadenceMin) + CADENCE_TOLERANCE_MS
   const times = [shiftStartTime, ...visits, shiftEndTime]
