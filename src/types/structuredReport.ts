@@ -18,8 +18,8 @@ export interface StructuredReportData {
   scannedByColleagues?: string[]
   /** Whether each checkpoint was scanned as often as the site asks for; absent where nobody can say. */
   isCadenceKept?: boolean
-  /** Whether a checkpoint was visited, but not as often as the site asks for; absent where none was. */
-  hasLateRounds?: true
+  /** Of the checkpoints that were visited, but not as often as the site asks for. */
+  longestPause?: { name: string; ms: number }
   incidents: ReportIncident[]
   activityTimeline: ReportActivity[]
   /** Photos and videos. */

@@ -126,21 +126,35 @@ create trigger address_alert after insert on public.admin_alerts
   for each row execute function app.address_alert();
 
 -- A call for help that nobody has answered goes out again after ten, twenty and thirty minutes: whoever is asleep may not
--- hear the first.
+-- hear the first. From the second time on, the colleagues are asked, too: the only administrator may be ill, or the caller.
 create function app.tell_calls_again() returns void
 language sql security definer set search_path = ''
 as $$
+  with open_calls as (
+    select a.*, floor(extract(epoch from now() - a."timestamp") / 600) as tens from public.admin_alerts a
+    where a.type = 'EMERGENCY' and a.answered_at is null and a."timestamp" > now() - interval '40 minutes'
+      and not exists (
+        select from public.admin_alerts later
+        where later.officer_id = a.officer_id and later.type = a.type and later."timestamp" > a."timestamp"
+      )
+  ), colleagues as (
+    insert into public.outbox (kind, user_id, payload, key, alert_id, due_at)
+    select distinct on (a.id, address) 'email', a.officer_id,
+      jsonb_build_object('to', array[address], 'unansweredMinutes', 10 * tens),
+      format('alert:%s:%s, again after %s0 minutes', a.id, address, tens), a.id, now()
+    from open_calls a
+    join public.profiles p on p.organization_id = a.organization_id and p.is_active and p.id <> a.officer_id
+    join auth.users u on u.id = p.id
+    cross join lateral app.alert_address(p.email, u.email) address
+    where tens between 2 and 3 and address is not null
+    on conflict (key) do nothing
+  )
   insert into public.outbox (kind, user_id, payload, key, alert_id, due_at)
   select o.kind, o.user_id, o.payload || jsonb_build_object('unansweredMinutes', 10 * tens),
     format('%s, again after %s0 minutes', o.key, tens), o.alert_id, now()
-  from public.admin_alerts a
+  from open_calls a
   join public.outbox o on o.alert_id = a.id and o.key not like '%, again after %'
-  cross join lateral (select floor(extract(epoch from now() - a."timestamp") / 600)) age (tens)
-  where a.type = 'EMERGENCY' and a.answered_at is null and tens between 1 and 3
-    and not exists (
-      select from public.admin_alerts later
-      where later.officer_id = a.officer_id and later.type = a.type and later."timestamp" > a."timestamp"
-    )
+  where tens between 1 and 3
   on conflict (key) do nothing
 $$;
 

@@ -61,8 +61,8 @@ test('the colleagues are asked to look for an officer in need who is the only ad
   expect(await raise('GUARD_UNRESPONSIVE', colleague)).toEqual([boss.email])
 })
 
-test('a call for help that nobody answers goes out again every ten minutes', async () => {
-  const caller = await addPerson(agency)
+test('a call for help that nobody answers goes out again every ten minutes, from the second time on to colleagues', async () => {
+  const [caller, colleague] = [await addPerson(agency), await addPerson(agency)]
   const ways = await raise('EMERGENCY', caller)
   const count = async (minutes: number) => {
     await backend.sql('update admin_alerts set "timestamp" = now() - make_interval(mins => $2) where officer_id = $1', [
@@ -70,11 +70,17 @@ test('a call for help that nobody answers goes out again every ten minutes', asy
       minutes,
     ])
     for (const _ of 'ab') await backend.sql('select alert_silences()')
-    return (await backend.sql('select from outbox where user_id = $1', [caller.id])).length / ways.length
+    const told = await backend.sql<{ payload: object }>('select payload from outbox where user_id = $1', [caller.id])
+    const people = told.flatMap(({ payload }) => Object.values(payload).flat())
+    return [ways, [colleague.email]].map((group) => people.filter((one) => group.includes(one)).length / group.length)
   }
-  expect([await count(5), await count(12), await count(23)]).toEqual([1, 2, 3])
+  expect([await count(5), await count(12), await count(23)]).toEqual([
+    [1, 0],
+    [2, 0],
+    [3, 1],
+  ])
   await backend.sql('update admin_alerts set answered_at = now() where officer_id = $1', [caller.id])
-  expect(await count(34)).toBe(3)
+  expect(await count(34)).toEqual([3, 1])
   expect(await backend.sql("select from claim_alert_messages(100) where payload ? 'unansweredMinutes'")).toEqual([])
 })
 

@@ -1,5 +1,6 @@
 import { MINUTE_MS } from '../../config/constants.ts'
 import type { StructuredReportData } from '../../types/structuredReport'
+import { formatDuration } from '../formatDuration.ts'
 import { listMissedCheckpoints } from './patrolRounds.ts'
 
 /** What the lines of a report's cards say: checkpoints with their details, incidents with their kind. */
@@ -62,8 +63,9 @@ export function classifyIncidentLine(line: string): IncidentLine {
 const CADENCE_MISSED = 'Some checkpoints were scanned later than the required cadence.'
 
 /** Beside the score, which counts a checkpoint once. */
-export function tellLateRounds({ hasLateRounds }: StructuredReportData): string {
-  return hasLateRounds ? CADENCE_MISSED : ''
+export function tellLateRounds({ longestPause }: StructuredReportData): string {
+  if (!longestPause) return ''
+  return `${CADENCE_MISSED} Longest time without a scan: ${formatDuration(longestPause.ms)} (${longestPause.name}).`
 }
 
 const MAX_NAMES = 5

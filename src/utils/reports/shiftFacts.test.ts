@@ -52,7 +52,13 @@ it.each([
   ['a visit for something else', 59, [], undefined, 'No checkpoint was scanned.'],
   ['a watch without a round', 60, [], 0, 'Not scanned: a, b.'],
   ['a visit that leaves one out', 59, ['b'], 50, 'Not scanned: a.'],
-  ['one round and a gap for a night', 480, ['b'], 50, 'Not scanned: a. Some checkpoints were scanned later'],
+  [
+    'one round and a gap for a night',
+    480,
+    ['b'],
+    50,
+    'Not scanned: a. Some checkpoints were scanned later than the required cadence. Longest time without a scan: 7h 59m (b).',
+  ],
   ['a start by mistake', 5, [], undefined, null],
 ])('scores %s', (_, minutes, scanned, complianceScore, remark) => {
   const checkpoints = ['a', 'b'].map((id) => ({ id, name: id }))

@@ -101,7 +101,8 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
   const expected = visits.length + ofColleagues.length
   // Whoever stays at the gate while a colleague walks has no score.
   const isRated = known.length > 0 && (scans.length > 0 || (ofColleagues.length === 0 && !isVisit))
-  const isInTime = (checkpoint: ShiftCheckpoint) => isScannedInTime(checkpoint, scans, input)
+  const isInTime = (checkpoint: ShiftCheckpoint) =>
+    findLongestPause(checkpoint, scans, input) <= readCadence(checkpoint.requiredCadenceMin) + CADENCE_TOLERANCE_MS
   const isJudged = !isVisit && !known.some(({ hasNewCadence }) => hasNewCadence)
   return {
     shiftStartTime,
@@ -115,10 +116,12 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     visits,
     scannedByColleagues: ofColleagues.length > 0 ? ofColleagues.map(({ name }) => name) : undefined,
     isCadenceKept: isJudged ? known.every(isInTime) : undefined,
-    hasLateRounds:
-      isJudged && known.some((one) => (isVisited(one) || ofColleagues.includes(one)) && !isInTime(one))
-        ? true
-        : undefined,
+    longestPause: isJudged
+      ? known
+          .filter((one) => (isVisited(one) || ofColleagues.includes(one)) && !isInTime(one))
+          .map((one) => ({ name: one.name, ms: findLongestPause(one, scans, input) }))
+          .sort((one, other) => other.ms - one.ms)[0]
+      : undefined,
     incidents: entries.filter(isIncident).map(({ id, timestamp, content, metadata }) => ({
       id,
       timestamp,
@@ -183,18 +186,18 @@ function readCadence(minutes = 0): number {
 /** Whoever walks every hour is some minutes earlier or later. */
 const CADENCE_TOLERANCE_MS = 5 * MINUTE_MS
 
-/** Whether no pause between two visits was longer than the site allows, begin and end of the shift included. */
-function isScannedInTime(
-  { id, requiredCadenceMin, colleagueScans = [] }: ShiftCheckpoint,
+/** Between two visits by anybody, begin and end of the shift included. In milliseconds. */
+function findLongestPause(
+  { id, colleagueScans = [] }: ShiftCheckpoint,
   scans: CheckpointScan[],
   { shiftStartTime, shiftEndTime }: ShiftFactsInput,
-): boolean {
+): number {
   const visits = [...scans.filter(({ key }) => key === id), ...colleagueScans]
     .map(({ timestamp }) => timestamp)
     .sort((one, other) => one - other)
-  const limitMs = readCadence(requiredCadenceMin) + CADENCE_TOLERANCE_MS
+  if (visits.length === 0) return Number.POSITIVE_INFINITY
   const times = [shiftStartTime, ...visits, shiftEndTime]
-  return visits.length > 0 && times.every((time, i) => time - (times[i - 1] ?? time) <= limitMs)
+  return Math.max(...times.map((time, i) => time - (times[i - 1] ?? time)))
 }
 
 export function isIncident({ type }: Pick<ShiftEntry, 'type'>): boolean {
