@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { kill, openPage } from '../testing/offlinePage'
 import type { QueuedAction } from '../types/offline'
 import { writeObfuscatedItem } from '../utils/obfuscatedStorage'
+import { SyncSchedule } from './offline/offlineSchedule'
 import type { OfflineService } from './offlineService'
 
 const QUEUE_KEY = 'tq_offline_queue'
@@ -167,6 +168,17 @@ it('counts all that waits of the person at the screen, whoever else shares the p
   page.enqueueChat(crypto.randomUUID(), null, 'Of a colleague', null)
   expect(page.getStatus()).toMatchObject({ queueSize: 2, pendingChats: 1, pendingIncidents: 1 })
   expect([page.countWaiting('agency'), page.countWaiting('other')]).toEqual([2, 0])
+})
+
+it.each([
+  ['MEDIUM', true],
+  ['CRITICAL', false],
+])('waits longer after each vain try, but with no call for help: %s', async (severity, isSlower) => {
+  const slowDown = vi.spyOn(SyncSchedule.prototype, 'slowDown')
+  const page = await openPage()
+  page.enqueueIncident(USER, null, 'Smoke', null, { metadata: { severity } })
+  await page.syncAll()
+  expect(slowDown.mock.calls.length > 0).toBe(isSlower)
 })
 
 describe('a dead letter', () => {

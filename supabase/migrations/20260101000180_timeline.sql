@@ -269,8 +269,8 @@ as $$
   from (select) one left join public.time_logs t on t.shift_id = shift.id
 $$;
 
--- When colleagues scanned the site's checkpoints during a shift. Those who were there for two hours of it at least, or came and
--- went during it, shared its rounds, unlike a relief who comes early.
+-- When colleagues scanned the site's checkpoints during a shift. Those who were there for two hours of it at least, or came for
+-- a visit, shared its rounds, unlike a relief who comes early.
 create function public.list_colleague_scans(p_shift_id uuid)
 returns table (checkpoint_id text, scanned_at timestamptz, is_shared boolean)
 language sql stable security definer set search_path = ''
@@ -278,7 +278,9 @@ as $$
   select e.metadata ->> 'checkpointId', e."timestamp",
     least(their.end_time, own.end_time) - greatest(their.start_time, own.start_time)
       >= least(interval '2 hours', (own.end_time - own.start_time) / 2)
-      or (their.start_time > own.start_time and their.end_time < own.end_time)
+      or (their.start_time > own.start_time and (
+        their.end_time < own.end_time or (c.end_time is not null and their.end_time - their.start_time < interval '2 hours')
+      ))
   from public.shifts s
   cross join lateral app.read_hours(s) own
   join public.shifts c on c.organization_id = s.organization_id and c.original_site_id = s.original_site_id

@@ -51,6 +51,24 @@ $$;
 create trigger uncheck_colleagues after insert on public.log_entries
   for each row when (new.type = 'SCAN' and new.shift_id is not null) execute function app.uncheck_colleagues();
 
+-- Whether somebody came as a relief or for a visit, the end of that watch tells, and perhaps its correction.
+create function app.uncheck_companions() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  insert into app.unchecked_reports (shift_id)
+  select c.id from public.shifts s
+  join public.shifts c on c.organization_id = s.organization_id and c.original_site_id = s.original_site_id
+    and c.user_id <> s.user_id and c.start_time between new.start_time - interval '1 day' and new.end_time
+    and c.end_time >= new.start_time
+  where s.id = new.shift_id and c.status = 'COMPLETED'
+  on conflict (shift_id) do update set due_at = now();
+  return null;
+end
+$$;
+create trigger uncheck_companions after insert or update of start_time, end_time on public.time_logs
+  for each row execute function app.uncheck_companions();
+
 -- A phone that is heard again, and learns that its watch has ended, brings within seconds what it still had: the shift is told
 -- whole. Not when the officer goes on with another phone.
 create function app.hear_phone() returns trigger

@@ -1,5 +1,7 @@
+import { HOUR_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import type { DeadLetterEntry, QueuedAction, SyncResult } from '../../types/offline'
+import { isCallForHelp } from '../../utils/offlineQueue'
 import { isUuid } from '../../utils/uuid'
 import { backendClient } from '../backendClient'
 import type { ActionQueue } from './offlineActions'
@@ -141,8 +143,9 @@ export class OfflineSync {
   }
 
   private async run(): Promise<SyncResult> {
-    // Until something gets through.
-    this.schedule.slowDown()
+    // Until something gets through. While somebody waits for help, the pauses stay short.
+    const isAwaited = (action: QueuedAction) => isCallForHelp(action) && Date.now() - action.timestamp < HOUR_MS
+    if (!this.queue.actions.some(isAwaited)) this.schedule.slowDown()
     // Whoever signs out from now on must not have their work sent in the name of the next person.
     const { stay } = this
     const { confirmSender, replayActions } = await loadReplay()
