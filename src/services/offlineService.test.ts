@@ -2,7 +2,6 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { kill, openPage } from '../testing/offlinePage'
 import type { QueuedAction } from '../types/offline'
 import { writeObfuscatedItem } from '../utils/obfuscatedStorage'
-import { SyncSchedule } from './offline/offlineSchedule'
 import type { OfflineService } from './offlineService'
 
 const QUEUE_KEY = 'tq_offline_queue'
@@ -174,9 +173,10 @@ it.each([
   ['MEDIUM', true],
   ['CRITICAL', false],
 ])('waits longer after each vain try, but with no call for help: %s', async (severity, isSlower) => {
-  const slowDown = vi.spyOn(SyncSchedule.prototype, 'slowDown')
   const page = await openPage()
-  page.enqueueIncident(USER, null, 'Smoke', null, { metadata: { severity } })
+  const { SyncSchedule } = await import('./offline/offlineSchedule')
+  const slowDown = vi.spyOn(SyncSchedule.prototype, 'slowDown')
+  page.enqueueIncident(USER, null, 'Smoke', null, { severity })
   await page.syncAll()
   expect(slowDown.mock.calls.length > 0).toBe(isSlower)
 })

@@ -31,6 +31,7 @@ interface ShiftRow {
   organization_id: string
   user_id: string
   site_id: string | null
+  original_site_id: string | null
   site_name: string | null
   site_address: string | null
   timezone: string | null
@@ -72,20 +73,16 @@ async function keepReport(client: SupabaseClient, shiftId: string): Promise<bool
   const end = report?.shift_end_time ?? hours?.end_time ?? shift.end_time
   const facts = gatherShiftFacts(record, start, end)
   const told_entries = countToldEntries(record.entries)
+  const rounds_remark = (await hasUnheardPhone(client, shift)) ? null : describeRounds(facts)
   if (!report) {
     const officer = shift.profile_ref ? shift.officer_name || 'Unknown Officer' : 'Deleted Officer'
-    const figures = {
-      ...writeFigures(shift, record, facts, officer),
-      told_entries,
-      rounds_remark: describeRounds(facts),
-    }
+    const figures = { ...writeFigures(shift, record, facts, officer), told_entries, rounds_remark }
     return insertReport(client, shift, officer, figures)
   }
   if (!report.is_plain && (report.told_entries ?? 0) > told_entries) {
     await tellUnfinished(client, report)
     return false
   }
-  const rounds_remark = describeRounds(facts)
   if (rounds_remark !== report.rounds_remark) {
     unwrap(await client.from('shift_reports').update({ rounds_remark }).eq('id', report.id))
   }
@@ -101,9 +98,20 @@ async function keepReport(client: SupabaseClient, shiftId: string): Promise<bool
   return true
 }
 
+/** What looks missed may wait on a phone: the officer's own, or that of a colleague at the site. */
+async function hasUnheardPhone(client: SupabaseClient, shift: ShiftRow): Promise<boolean> {
+  if (shift.is_unheard || !shift.original_site_id) return shift.is_unheard === true
+  const silent = client
+    .from('shifts')
+    .select('id')
+    .eq('original_site_id', shift.original_site_id)
+    .eq('is_unheard', true)
+  return unwrap(await silent.lt('start_time', shift.end_time).gt('end_time', shift.start_time).limit(1)).length > 0
+}
+
 async function readShift(client: SupabaseClient, id: string): Promise<ShiftRow> {
   const columns =
-    'id, organization_id, user_id, site_id, site_name, site_address, timezone, start_time, end_time, is_unheard, profile_ref, officer_name, sites!site_id(geofence_radius), time_logs(start_time, end_time), shift_reports(*)'
+    'id, organization_id, user_id, site_id, original_site_id, site_name, site_address, timezone, start_time, end_time, is_unheard, profile_ref, officer_name, sites!site_id(geofence_radius), time_logs(start_time, end_time), shift_reports(*)'
   return unwrap(
     await client.from('shifts').select(columns).eq('id', id).single().overrideTypes<ShiftRow, { merge: false }>(),
   )
