@@ -44,11 +44,14 @@ it.each([
   else expect(await request).toBe(answer)
 })
 
-it('takes no answer to a sign-out that comes too late', async () => {
+it.each([
+  ['logout', 10_000],
+  ['token?grant_type=refresh_token', 20_000],
+])('waits for no late answer to %s', async (path, limitMs) => {
   vi.useFakeTimers()
   vi.stubGlobal('fetch', () => new Promise(() => {}))
-  const request = expect(fetchFromBackend('http://backend/auth/v1/logout')).rejects.toThrow('Failed to fetch')
-  await vi.advanceTimersByTimeAsync(10_000)
+  const request = expect(fetchFromBackend(`http://backend/auth/v1/${path}`)).rejects.toThrow('Failed to fetch')
+  await vi.advanceTimersByTimeAsync(limitMs)
   await request
 })
 

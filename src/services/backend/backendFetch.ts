@@ -7,7 +7,14 @@ const FILE_PATH = '/storage/v1/'
 const DATA_PATHS = ['/rest/v1/', '/auth/v1/', '/functions/v1/', FILE_PATH]
 const SESSION_PATH = '/auth/v1/token'
 const SIGN_OUT_PATH = '/auth/v1/logout'
-const SIGN_OUT_TIMEOUT_MS = 10_000
+/**
+ * Of requests that others wait for. With the answer to a sign-out the client drops whatever session it then holds: after a long
+ * wait that is the next person's. And no call for help leaves a phone that has slept before its sign-in is renewed.
+ */
+const TIME_LIMITS = [
+  [SIGN_OUT_PATH, 10_000],
+  ['grant_type=refresh_token', 20_000],
+] as const
 /** By then a write that waits for its answer has been left to the device. */
 const LATE_MS = 10_000
 /** From here on the platform answers because the backend does not. */
@@ -43,9 +50,8 @@ async function send(...request: Parameters<typeof fetch>): Promise<Response> {
   if (isRehearsing() && isWrite(...request)) return new Response(null, { status: 204 })
   const askedAt = Date.now()
   const sending = fetch(...request)
-  // With the answer the client drops whatever session it then holds: after a long wait that is the next person's.
-  const isSignOut = String(request[0]).includes(SIGN_OUT_PATH)
-  const answer = await (isSignOut ? withTimeout(sending, SIGN_OUT_TIMEOUT_MS, 'Failed to fetch') : sending)
+  const [, limitMs] = TIME_LIMITS.find(([part]) => String(request[0]).includes(part)) ?? []
+  const answer = await (limitMs ? withTimeout(sending, limitMs, 'Failed to fetch') : sending)
   notePause(answer)
   // The words of a browser without a connection, so that everybody treats it as such.
   if (isForeignPage(answer)) throw new TypeError('Failed to fetch')
