@@ -12,7 +12,7 @@ interface Row {
 
 interface ShiftRow {
   id: string
-  checkpoints: { id: string }[]
+  checkpoints: { id: string; required_cadence_min: number | null }[]
   positions: number
   hours: string[] | null
 }
@@ -26,7 +26,7 @@ export interface Count {
   visits: number
   photos: number
   positions: number
-  /** Percent; null for a site without checkpoints. */
+  /** Percent; null for a site without checkpoints, and for a visit in which nothing was due and nothing scanned. */
   compliance: number | null
   /** Without those of the talk with the assistant. */
   words: string[]
@@ -56,6 +56,8 @@ export async function countRows(agencyId: string): Promise<Map<string, Count>> {
       const scans = own.filter(({ type }) => type === 'SCAN')
       const seen = new Set(scans.map(({ metadata }) => metadata?.checkpointId))
       const expected = new Set([...seen, ...checkpoints.map((checkpoint) => checkpoint.id)])
+      const [start = 0, end = 0] = hours?.map((time) => Date.parse(time)) ?? []
+      const isDue = checkpoints.some((checkpoint) => end - start >= (checkpoint.required_cadence_min ?? 60) * 60_000)
       const count = {
         incidents: own.filter(({ type }) => type === 'INCIDENT').length,
         scans: scans.length,
@@ -63,7 +65,7 @@ export async function countRows(agencyId: string): Promise<Map<string, Count>> {
         visits: countVisits(scans),
         photos: own.reduce((sum, { metadata }) => sum + countPaths(metadata), 0),
         positions,
-        compliance: checkpoints.length ? Math.round((100 * seen.size) / expected.size) : null,
+        compliance: isDue || (checkpoints.length > 0 && seen.size > 0) ? Math.round((100 * seen.size) / expected.size) : null,
         words: findWords(JSON.stringify(own.filter(({ type }) => type !== 'CHAT'))),
         hours: hours?.map((time) => Date.parse(time)),
         told: Object.fromEntries(
