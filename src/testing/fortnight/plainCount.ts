@@ -65,7 +65,8 @@ export async function countRows(agencyId: string): Promise<Map<string, Count>> {
         visits: countVisits(scans),
         photos: own.reduce((sum, { metadata }) => sum + countPaths(metadata), 0),
         positions,
-        compliance: isDue || (checkpoints.length > 0 && seen.size > 0) ? Math.round((100 * seen.size) / expected.size) : null,
+        compliance:
+          isDue || (checkpoints.length > 0 && seen.size > 0) ? Math.round((100 * seen.size) / expected.size) : null,
         words: findWords(JSON.stringify(own.filter(({ type }) => type !== 'CHAT'))),
         hours: hours?.map((time) => Date.parse(time)),
         told: Object.fromEntries(
