@@ -117,7 +117,8 @@ it.each([
   [[50, 114, 170], true],
   [[50, 116, 170], false],
   [[70, 130, 170], false],
-  [[50, 110], false],
+  [[50, 110], true],
+  [[50, 85], false],
   [[], false],
 ])('knows whether scans after %j minutes of 180 kept the cadence', (minutes, isCadenceKept) => {
   const entries = minutes.map((minute) => entry('SCAN', '', { checkpointId: 'a' }, minute * 60_000))

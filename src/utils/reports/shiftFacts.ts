@@ -101,8 +101,11 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
   const expected = visits.length + ofColleagues.length
   // Whoever stays at the gate while a colleague walks has no score.
   const isRated = known.length > 0 && (scans.length > 0 || (ofColleagues.length === 0 && !isVisit))
-  const isInTime = (checkpoint: ShiftCheckpoint) =>
-    findLongestPause(checkpoint, scans, input) <= readCadence(checkpoint.requiredCadenceMin) + CADENCE_TOLERANCE_MS
+  const isInTime = (checkpoint: ShiftCheckpoint) => {
+    const pauses = listPauses(checkpoint, scans, input)
+    const limitMs = readCadence(checkpoint.requiredCadenceMin) + CADENCE_TOLERANCE_MS
+    return pauses.length > 0 && pauses.every((ms, i) => ms <= limitMs + (i === pauses.length - 1 ? WAITING_MS : 0))
+  }
   const isJudged = !isVisit && !known.some(({ hasNewCadence }) => hasNewCadence)
   return {
     shiftStartTime,
@@ -119,7 +122,7 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     longestPause: isJudged
       ? known
           .filter((one) => (isVisited(one) || ofColleagues.includes(one)) && !isInTime(one))
-          .map((one) => ({ name: one.name, ms: findLongestPause(one, scans, input) }))
+          .map((one) => ({ name: one.name, ms: Math.max(...listPauses(one, scans, input)) }))
           .sort((one, other) => other.ms - one.ms)[0]
       : undefined,
     incidents: entries.filter(isIncident).map(({ id, timestamp, content, metadata }) => ({
@@ -186,18 +189,19 @@ function readCadence(minutes = 0): number {
 /** Whoever walks every hour is some minutes earlier or later. */
 const CADENCE_TOLERANCE_MS = 5 * MINUTE_MS
 
-/** Between two visits by anybody, begin and end of the shift included. In milliseconds. */
-function findLongestPause(
+/** Before the end, officers wait at the gate for a relief who is late. */
+const WAITING_MS = 25 * MINUTE_MS
+
+/** Between two visits by anybody, begin and end of the shift included (ms); none where nobody came. */
+function listPauses(
   { id, colleagueScans = [] }: ShiftCheckpoint,
   scans: CheckpointScan[],
   { shiftStartTime, shiftEndTime }: ShiftFactsInput,
-): number {
+): number[] {
   const visits = [...scans.filter(({ key }) => key === id), ...colleagueScans]
     .map(({ timestamp }) => timestamp)
     .sort((one, other) => one - other)
-  if (visits.length === 0) return Number.POSITIVE_INFINITY
-  const times = [shiftStartTime, ...visits, shiftEndTime]
-  return Math.max(...times.map((time, i) => time - (times[i - 1] ?? time)))
+  return visits.length > 0 ? [...visits, shiftEndTime].map((time, i) => time - (visits[i - 1] ?? shiftStartTime)) : []
 }
 
 export function isIncident({ type }: Pick<ShiftEntry, 'type'>): boolean {
