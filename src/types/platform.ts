@@ -55,6 +55,8 @@ export interface UserSearchResult {
   id: string
   name: string
   email: string
+  /** Only where it is another one. */
+  sign_in_email: string | null
   avatar_url: string | null
   role: string
   /** False for whoever was removed from the agency. */

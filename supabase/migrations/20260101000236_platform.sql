@@ -56,6 +56,28 @@ as $$
   )
 $$;
 
+-- A page of people by name or address, newest first. The address in a profile is what somebody wrote there: whoever needs help
+-- with the sign-in, which knows only the account's, is found by either.
+create function public.search_people(p_search text, p_offset integer, p_limit integer) returns json
+language sql stable security definer set search_path = ''
+as $$
+  with matching as (
+    select p.id, p.name, p.email, p.avatar_url, p.role, p.is_active, p.created_at, p.organization_id,
+      nullif(lower(u.email), lower(p.email)) as sign_in_email
+    from public.profiles p join auth.users u on u.id = p.id
+    where position(lower(p_search) in lower(concat_ws(chr(10), p.name, p.email, u.email))) > 0
+  ), page as (
+    select p.id, p.name, p.email, p.sign_in_email, p.avatar_url, p.role, p.is_active, p.created_at,
+      (select json_build_object('id', o.id, 'name', o.name) from public.organizations o where o.id = p.organization_id)
+        as organizations
+    from matching p order by p.created_at desc, p.id limit p_limit offset p_offset
+  )
+  select json_build_object(
+    'users', coalesce((select json_agg(p order by p.created_at desc, p.id) from page p), '[]'),
+    'total', (select count(*) from matching)
+  )
+$$;
+
 -- The first operator cannot be appointed by another: whoever signs in with one of these confirmed addresses is one.
 create function public.appoint_operators(p_emails text[]) returns integer
 language plpgsql security definer set search_path = ''
@@ -71,5 +93,6 @@ begin
 end
 $$;
 
-revoke execute on function public.suspend_organization, public.list_organizations, public.appoint_operators
+revoke execute on function public.suspend_organization, public.list_organizations, public.search_people,
+  public.appoint_operators
   from public, anon, authenticated;

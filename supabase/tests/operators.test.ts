@@ -67,9 +67,11 @@ it('shows an agency, people and the trail', async () => {
     organization: { is_suspended: false },
     usersTruncated: false,
   })
+  await backend.sql("update profiles set email = 'new@mail.test' where email = 'officer@demo.test'")
   const found = await ask('search_users', { search: 'OFFICER@demo', page: 1, pageSize: 20 })
-  expect(found).toMatchObject({ total: 1, users: [{ is_active: false, organizations: { id: agency } }] })
-  await backend.sql("update profiles set is_active = true where email = 'officer@demo.test'")
+  const person = { email: 'new@mail.test', sign_in_email: 'officer@demo.test', is_active: false }
+  expect(found).toMatchObject({ total: 1, users: [{ ...person, organizations: { id: agency } }] })
+  await backend.sql("update profiles set is_active = true, email = 'officer@demo.test' where email = 'new@mail.test'")
   const trail = await ask('get_audit_logs', { page: 1, pageSize: 1, actionFilter: 'view_organization' })
   expect(trail).toMatchObject({ logs: [{ action: 'view_organization', target_type: 'organization' }] })
 })

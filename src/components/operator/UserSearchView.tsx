@@ -90,6 +90,9 @@ function UserCard({ user, onSelectOrg }: { user: UserSearchResult; onSelectOrg: 
           )}
         </p>
         <p className="truncate text-sm text-muted-foreground">{user.email}</p>
+        {user.sign_in_email && (
+          <p className="truncate text-sm text-muted-foreground">Signs in as {user.sign_in_email}</p>
+        )}
         <p className="mt-2 flex flex-wrap items-center gap-x-3 text-sm text-muted-foreground">
           {organization && (
             <Button

@@ -1,4 +1,3 @@
-import { buildContainsFilter } from '../../../src/utils/containsFilter.ts'
 import type { Body } from '../_shared/answers.ts'
 import type { Caller } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
@@ -26,17 +25,17 @@ export async function getPlatformStats(_: Body, operator: Caller): Promise<objec
 }
 
 export async function searchUsers(body: Body, operator: Caller): Promise<object> {
-  const { page, from, to } = readPage(body)
+  const { page, pageSize, from } = readPage(body)
   const searchTerm = readOptionalText(body.search)
-  let people = createServiceClient()
-    .from('profiles')
-    .select('id, name, email, avatar_url, role, is_active, created_at, organizations(id, name)', { count: 'exact' })
-  if (searchTerm) people = people.or(buildContainsFilter(['name', 'email'], searchTerm))
-  const found = await people.order('created_at', { ascending: false }).order('id').range(from, to)
-  const total = found.count ?? 0
-  const users = unwrap(found)
-  await recordAction(operator, { action: 'search_users', details: { totalResults: total, searchTerm, page } })
-  return { users, total }
+  const found: { users: object[]; total: number } = unwrap(
+    await createServiceClient().rpc('search_people', {
+      p_search: searchTerm ?? '',
+      p_offset: from,
+      p_limit: pageSize,
+    }),
+  )
+  await recordAction(operator, { action: 'search_users', details: { totalResults: found.total, searchTerm, page } })
+  return found
 }
 
 export async function getAuditLogs(body: Body, operator: Caller): Promise<object> {
