@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import {
   formatReportDate,
+  formatReportSpan,
   formatReportTime,
   formatTimeUnder,
   parseDateKey,
@@ -39,6 +40,15 @@ it('formats in the zone of the site', () => {
   expect(formatReportTime(moment, options, 'Nowhere/Unknown')).toContain('03:05')
   expect(formatReportDate('2026-03-01', { day: '2-digit' }, 'Asia/Tokyo')).toContain('02')
   expect(formatReportDate('2026-03-01')).toBe(toDateValue('2026-03-01').toLocaleDateString())
+})
+
+it('names the clock in the hour that is there twice', () => {
+  const span = (start: string, end: string) =>
+    formatReportSpan(Date.parse(start), Date.parse(end), 'America/Los_Angeles').replace(/\s/g, ' ')
+  expect(span('2027-11-07T08:30Z', '2027-11-07T09:30Z')).toBe('Nov 7, 1:30 AM PDT – 1:30 AM PST')
+  expect(span('2027-11-07T05:00Z', '2027-11-07T08:45Z')).toBe('Nov 6, 10:00 PM – Nov 7, 1:45 AM PDT')
+  expect(span('2027-11-07T05:00Z', '2027-11-07T14:00Z')).toBe('Nov 6, 10:00 PM PDT – Nov 7, 6:00 AM PST')
+  expect(span('2027-03-14T09:30Z', '2027-03-14T10:30Z')).toBe('Mar 14, 1:30 AM PST – 3:30 AM PDT')
 })
 
 it.each([

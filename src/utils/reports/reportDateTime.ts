@@ -1,6 +1,9 @@
+import { HOUR_MS } from '../../config/constants.ts'
+
 /** Day keys ("2026-03-01") stand for a whole local day, other texts for the moment that the platform reads in them. */
 export type DateValue = Date | number | string
 
+const CLOCK = { hour: 'numeric', minute: '2-digit' } as const
 const DAY_START = [0, 0, 0, 0] as const
 const DAY_NOON = [12, 0, 0, 0] as const
 const DAY_END = [23, 59, 59, 999] as const
@@ -45,7 +48,7 @@ export function formatReportDay(value: DateValue, timeZone?: string): string {
 }
 
 export function formatReportTime(value: DateValue, options?: Intl.DateTimeFormatOptions, timeZone?: string): string {
-  return format(value, { hour: 'numeric', minute: '2-digit', ...options }, timeZone)
+  return format(value, { ...CLOCK, ...options }, timeZone) + nameDoubledClock(value, timeZone)
 }
 
 /** Papers tell no seconds, and whoever puts corrected times back types none: a smaller difference is no change. */
@@ -74,7 +77,7 @@ export function formatReportDateTime(
   timeZone?: string,
 ): string {
   const parts = { year: 'numeric', month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' } as const
-  return format(value, { ...parts, ...options }, timeZone)
+  return format(value, { ...parts, ...options }, timeZone) + nameDoubledClock(value, timeZone)
 }
 
 /** Such as "PST": what the clocks of a zone, or else of this device, are called at a moment. */
@@ -83,10 +86,24 @@ export function formatClockName(time: number, timeZone?: string): string {
   return parts.find(({ type }) => type === 'timeZoneName')?.value ?? ''
 }
 
+/** Such as " PDT" in the hour that the clocks show twice, in the autumn: its times say nothing without it. Else nothing. */
+export function nameDoubledClock(value: DateValue, timeZone?: string): string {
+  const time = toDateValue(value).getTime()
+  const shown = format(time, CLOCK, timeZone)
+  const isDoubled = [time - HOUR_MS, time + HOUR_MS].some((other) => format(other, CLOCK, timeZone) === shown)
+  return isDoubled && !Number.isNaN(time) ? ` ${formatClockName(time, timeZone)}` : ''
+}
+
+/** Such as " PST", for behind a time that does not name its clock itself. */
+export function nameClock(time: number, timeZone?: string): string {
+  return nameDoubledClock(time, timeZone) ? '' : ` ${formatClockName(time, timeZone)}`
+}
+
 /** Such as " PDT" and " PST", where the clocks changed during a shift and its hours would not fit the times; else nothing. */
 export function nameChangedClocks(start: number, end: number, timeZone?: string): [string, string] {
-  const [before, after] = [formatClockName(start, timeZone), formatClockName(end, timeZone)]
-  return before === after ? ['', ''] : [` ${before}`, ` ${after}`]
+  return formatClockName(start, timeZone) === formatClockName(end, timeZone)
+    ? ['', '']
+    : [nameClock(start, timeZone), nameClock(end, timeZone)]
 }
 
 /** Such as "America/Los Angeles". */

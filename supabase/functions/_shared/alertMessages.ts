@@ -2,7 +2,7 @@ import { buildAlertMail } from '../../../src/utils/alertMail.ts'
 import { formatAlertTitle } from '../../../src/utils/alertTitle.ts'
 import { cutText } from '../../../src/utils/cutText.ts'
 import { formatDuration } from '../../../src/utils/formatDuration.ts'
-import { formatClockName } from '../../../src/utils/reports/reportDateTime.ts'
+import { nameClock } from '../../../src/utils/reports/reportDateTime.ts'
 import { appUrl } from './appUrl.ts'
 import { createServiceClient, unwrap } from './clients.ts'
 import { prepareMail, sendPatiently } from './mail.ts'
@@ -118,7 +118,7 @@ function composeMail({ alert, payload: { to, unansweredMinutes }, key }: AlertMe
 /** Names the clock: the office may be elsewhere than its people. */
 function writeTime(time: string, timezone: string | null): string {
   const clock = createReportClock(timezone)
-  return `${clock.dateTime(time)} ${formatClockName(Date.parse(time), clock.timeZone)}`
+  return clock.dateTime(time) + nameClock(Date.parse(time), clock.timeZone)
 }
 
 /** The place in the app that the alert is about. */

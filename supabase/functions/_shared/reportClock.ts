@@ -1,4 +1,4 @@
-import { formatReportDay, formatTimeUnder } from '../../../src/utils/reports/reportDateTime.ts'
+import { formatReportDay, formatTimeUnder, nameDoubledClock } from '../../../src/utils/reports/reportDateTime.ts'
 
 /** Writes a report's times as the clocks at the site showed them. */
 export interface ReportClock {
@@ -20,11 +20,12 @@ export function createReportClock(timezone: string | null, shiftStart?: string |
     const formatter = new Intl.DateTimeFormat('en-US', { ...options, timeZone: zone })
     return (value: number | string) => formatter.format(new Date(value))
   }
+  const formatMoment = format({ year: 'numeric', month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' })
   return {
     timeZone,
     zone: timeZone.replaceAll('_', ' '),
     time: (value) => formatTimeUnder(shiftDay, value, timeZone),
-    dateTime: format({ year: 'numeric', month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' }),
+    dateTime: (value) => formatMoment(value) + nameDoubledClock(value, timeZone),
     date: format({ year: 'numeric', month: 'numeric', day: 'numeric' }, 'UTC'),
     longDate: format({ year: 'numeric', month: 'long', day: 'numeric' }, 'UTC'),
   }

@@ -1,6 +1,6 @@
 import { Check, Pencil } from 'lucide-react'
 import { type TimeLog, TimeLogStatus } from '../../../types/user'
-import { formatClockName, formatReportTime } from '../../../utils/reports/reportDateTime'
+import { formatReportTime, nameChangedClocks, nameClock } from '../../../utils/reports/reportDateTime'
 import { describeUnrecordedEnd } from '../../../utils/reports/unrecordedEnd'
 import { readSiteName } from '../../officer/shifts/shiftLogStats'
 import { Badge } from '../../ui/Badge'
@@ -56,9 +56,8 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
   const date = new Date(log.date)
   const month = MONTH.format(date)
   const formatTime = (time: number) => (time ? formatReportTime(time, undefined, log.timeZone) : '—')
-  const [startClock, endClock] = [log.startTime, log.endTime || log.startTime].map((time) =>
-    formatClockName(time, log.timeZone),
-  )
+  const lastTime = log.endTime || log.startTime
+  const [startClock] = nameChangedClocks(log.startTime, lastTime, log.timeZone)
   const [start, end] = [formatTime(log.startTime), formatTime(log.endTime)]
   const subject = `${date.getDate()} ${month}, ${start} - ${end}`
   const siteName = readSiteName(log)
@@ -72,7 +71,9 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
       <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4 gap-y-0.5 font-mono">
         <span className="min-w-18 font-semibold">{formatDuration(log)}</span>
         <span className="text-muted-foreground max-sm:tracking-tighter">
-          {start} {startClock !== endClock && startClock} - {end} {endClock}
+          {start}
+          {startClock} - {end}
+          {nameClock(lastTime, log.timeZone)}
         </span>
         <span className="flex w-full flex-wrap items-center gap-x-4 gap-y-0.5 font-sans">
           <span className="flex min-w-18">

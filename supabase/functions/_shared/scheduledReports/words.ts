@@ -1,6 +1,6 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import { averageScores, COUNTED_ONCE } from '../../../../src/utils/reports/compliance.ts'
-import { nameChangedClocks } from '../../../../src/utils/reports/reportDateTime.ts'
+import { nameChangedClocks, nameDoubledClock } from '../../../../src/utils/reports/reportDateTime.ts'
 import { UNFINISHED } from '../../../../src/utils/reports/reportState.ts'
 import type { BarChart, FactRow, FactTable, Tone } from '../figures.ts'
 import { type ReportPeriod, toPlainSpaces } from './period.ts'
@@ -172,7 +172,8 @@ export function createClock(timeZones: string[]) {
     })
   const formats = new Map(timeZones.map((timeZone) => [timeZone, createFormat(timeZone)]))
   const find = (timeZone: string) => formats.get(timeZone) ?? createFormat(timeZone)
-  const moment = (time: number, timeZone: string) => toPlainSpaces(find(timeZone).format(time))
+  const moment = (time: number, timeZone: string) =>
+    toPlainSpaces(find(timeZone).format(time)) + (timeZones.length > 1 ? '' : nameDoubledClock(time, timeZone))
   return {
     moment,
     /** Names the day once. The format's own ranges take seven times as long. */
