@@ -1317,7 +1317,8 @@ describe('A site that gets a new client', () => {
     await backend.sql('update scheduled_reports set next_scheduled_at = now() where $1 in (id, last_of)', [id])
     await postFunction('run-jobs', {}, backend.serviceKey)
     const mails = await readMails()
-    const byReader = groupBy(mails.slice(0, mails.length - before), ({ to }) => String(to))
+    const reports = mails.slice(0, mails.length - before).filter(({ text }) => text)
+    const byReader = groupBy(reports, ({ to }) => String(to))
     return Object.fromEntries([...byReader].map(([to, own]) => [to, own.map(({ text }) => text).join('\n')]))
   }
 
