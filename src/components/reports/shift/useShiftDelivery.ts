@@ -14,7 +14,7 @@ import type { ShiftFacts } from './useShiftFigures'
 
 /** Sends or saves the shown shift, with the text of its report. */
 export function useShiftDelivery(props: ShiftDetailProps, facts: ShiftFacts) {
-  const { guard, shiftId, siteId = '', siteName, siteAddress, clientName, shiftStartTime, recipient } = props
+  const { guard, shiftId, siteId = '', siteName, siteAddress, clientName, recipient } = props
   const { logs, checkpoints, pings, start, end, figures, structuredData, timeZone } = facts
   const toast = useToast()
   const [isEmailOpen, setIsEmailOpen] = useState(false)
@@ -60,7 +60,8 @@ export function useShiftDelivery(props: ShiftDetailProps, facts: ShiftFacts) {
       reportId: shiftId,
       prefix: 'ShiftReport',
       guardName: guard.name,
-      date: shiftStartTime,
+      // The name's day is that of UTC, where an evening's watch begins on the next one.
+      date: new Date(start).setHours(12),
       describe: async () => ({
         ...describe(await writeText(id)),
         reportId: id,
