@@ -331,13 +331,15 @@ create trigger keep_start before update on public.shift_reports
   for each row when (not app.is_admin()) execute function app.keep_columns('shift_start_time');
 create trigger protect_shift_report before update on public.shift_reports
   for each row execute function app.protect_shift_report();
--- Triggers run in the order of their names: by now it is decided which times stand.
+-- Triggers run in the order of their names: by now it is decided which times stand. Which rounds were missed is looked up
+-- within minutes of the report, before a mail tells it.
 create trigger remember_earlier_times before update on public.shift_reports
   for each row when (
     (new.shift_start_time, new.shift_end_time, new.compliance_score)
       is distinct from (old.shift_start_time, old.shift_end_time, old.compliance_score)
+    or new.rounds_remark is distinct from old.rounds_remark and old.created_at < now() - interval '15 minutes'
   )
-  execute function app.note_earlier_times('shift_start_time', 'shift_end_time', 'compliance_score');
+  execute function app.note_earlier_times('shift_start_time', 'shift_end_time', 'compliance_score', 'rounds_remark');
 create trigger tell_first_date before insert on public.shift_reports
   for each row execute function app.keep_first_date();
 create trigger touch_updated_at before update on public.shift_reports
@@ -371,7 +373,7 @@ begin
     -- Clients read the plain one's times: the next mail tells them the true ones.
     new.earlier_times := plain.earlier_times || jsonb_build_object(
       'until', now(), 'shift_start_time', plain.shift_start_time, 'shift_end_time', plain.shift_end_time,
-      'compliance_score', plain.compliance_score
+      'compliance_score', plain.compliance_score, 'rounds_remark', plain.rounds_remark
     );
   end if;
   return new;

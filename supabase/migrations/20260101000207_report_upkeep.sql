@@ -33,41 +33,54 @@ create trigger uncheck_report after insert on public.log_entries
   for each row when (new.shift_id is not null and app.is_deed(new.type, new.metadata))
   execute function app.uncheck_report();
 
--- A scan of a phone that had no line may be of a checkpoint that a colleague's report calls missed.
-create function app.uncheck_colleagues() returns trigger
-language plpgsql security definer set search_path = ''
+-- Colleagues' reports say what nobody has visited, and when somebody came as a relief: they may say otherwise now.
+create function app.uncheck_colleagues(p_shift_id uuid, p_start timestamptz, p_end timestamptz) returns void
+language sql security definer set search_path = ''
 as $$
-begin
   insert into app.unchecked_reports (shift_id)
   select c.id from public.shifts s
   join public.shifts c on c.organization_id = s.organization_id and c.original_site_id = s.original_site_id
-    and c.user_id <> s.user_id and c.end_time >= new."timestamp"
-    and c.start_time between new."timestamp" - interval '1 day' and new."timestamp"
-  where s.id = new.shift_id and c.status = 'COMPLETED'
-  on conflict (shift_id) do update set due_at = now();
+    and c.user_id <> s.user_id and c.start_time between p_start - interval '1 day' and p_end and c.end_time >= p_start
+  where s.id = p_shift_id and c.status = 'COMPLETED'
+  on conflict (shift_id) do update set due_at = now()
+$$;
+
+-- The scan may come from a phone that had no line.
+create function app.uncheck_scanned() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  perform app.uncheck_colleagues(new.shift_id, new."timestamp", new."timestamp");
   return null;
 end
 $$;
 create trigger uncheck_colleagues after insert on public.log_entries
-  for each row when (new.type = 'SCAN' and new.shift_id is not null) execute function app.uncheck_colleagues();
+  for each row when (new.type = 'SCAN' and new.shift_id is not null) execute function app.uncheck_scanned();
 
--- Whether somebody came as a relief or for a visit, the end of that watch tells, and perhaps its correction.
-create function app.uncheck_companions() returns trigger
+create function app.uncheck_worked() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
-  insert into app.unchecked_reports (shift_id)
-  select c.id from public.shifts s
-  join public.shifts c on c.organization_id = s.organization_id and c.original_site_id = s.original_site_id
-    and c.user_id <> s.user_id and c.start_time between new.start_time - interval '1 day' and new.end_time
-    and c.end_time >= new.start_time
-  where s.id = new.shift_id and c.status = 'COMPLETED'
-  on conflict (shift_id) do update set due_at = now();
+  perform app.uncheck_colleagues(new.shift_id, new.start_time, new.end_time);
   return null;
 end
 $$;
-create trigger uncheck_companions after insert or update of start_time, end_time on public.time_logs
-  for each row execute function app.uncheck_companions();
+create trigger uncheck_colleagues after insert or update of start_time, end_time on public.time_logs
+  for each row execute function app.uncheck_worked();
+
+-- While a phone may still bring scans, nothing is called missed.
+create function app.uncheck_heard() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  insert into app.unchecked_reports (shift_id) select new.id where new.organization_id is not null
+  on conflict (shift_id) do update set due_at = now();
+  perform app.uncheck_colleagues(new.id, new.start_time, new.end_time);
+  return null;
+end
+$$;
+create trigger uncheck_heard after update of is_unheard on public.shifts
+  for each row when (old.is_unheard and not new.is_unheard) execute function app.uncheck_heard();
 
 -- A phone that is heard again, and learns that its watch has ended, brings within seconds what it still had: the shift is told
 -- whole. Not when the officer goes on with another phone.
@@ -75,14 +88,9 @@ create function app.hear_phone() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
-  with heard as (
-    update public.shifts s set is_unheard = false
-    where s.is_unheard
-      and s.id = (select l.id from public.shifts l where l.user_id = new.user_id order by l.start_time desc limit 1)
-    returning s.*
-  )
-  insert into app.unchecked_reports (shift_id) select h.id from heard h where h.organization_id is not null
-  on conflict (shift_id) do update set due_at = now();
+  update public.shifts s set is_unheard = false
+  where s.is_unheard
+    and s.id = (select l.id from public.shifts l where l.user_id = new.user_id order by l.start_time desc limit 1);
   return null;
 end
 $$;
@@ -94,13 +102,8 @@ create trigger hear_phone after update on public.guards
 create function public.note_all_sent(p_shift_id uuid) returns void
 language sql security definer set search_path = ''
 as $$
-  with heard as (
-    update public.shifts s set is_unheard = false
-    where s.id = p_shift_id and s.user_id = auth.uid() and s.status = 'COMPLETED' and s.is_unheard
-    returning s.*
-  )
-  insert into app.unchecked_reports (shift_id) select h.id from heard h where h.organization_id is not null
-  on conflict (shift_id) do update set due_at = now()
+  update public.shifts s set is_unheard = false
+  where s.id = p_shift_id and s.user_id = auth.uid() and s.status = 'COMPLETED' and s.is_unheard
 $$;
 revoke execute on function public.note_all_sent from public, anon;
 

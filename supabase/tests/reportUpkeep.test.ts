@@ -328,6 +328,24 @@ it("A colleague's scans that come late take back what the report calls missed", 
   })
 })
 
+it('Calls a checkpoint missed once the silent phone of a colleague has nothing more to bring', async () => {
+  await signIn('officer')
+  await backend.sql('delete from shifts where site_id = $1', [HILLCREST])
+  const [start, end] = [minutesAgo(200), minutesAgo(20)]
+  const shift = await endPatrol(start, end)
+  await record(shift, 'SCAN', 'Verified Checkpoint: Oxygen Store', minutesAgo(90))
+  await fileReport(shift, start, end)
+  const other = await endPatrol(minutesAgo(190), minutesAgo(100), HILLCREST, await findPerson('admin'))
+  const setSilent = (isSilent: boolean) =>
+    backend.sql('update shifts set is_unheard = $2 where id = $1', [other, isSilent])
+  await setSilent(true)
+  await runJobs()
+  expect(await readReport(shift)).toMatchObject({ rounds_remark: null })
+  await setSilent(false)
+  await runJobs()
+  expect(await readReport(shift)).toMatchObject({ rounds_remark: expect.stringMatching(/^Not scanned: /) })
+})
+
 it.each([
   ['an incident', 'INCIDENT', {}],
   ['a photo', 'IMAGE', { isUploadPending: true }],

@@ -997,6 +997,10 @@ describe('The delivery', () => {
       await backend.sql('update shifts set is_unheard = true where user_id = $1', [guard.id])
       expect(await tell()).toEqual(twice('6 hours, compliance 33% → Hours 6, Compliance 67%'))
       expect((await readMails())[0]?.text).toMatch(/Before: .*\n.*may still change/)
+      // Colleagues' phones had to be heard first.
+      await backend.sql("update shift_reports set rounds_remark = 'Not scanned: Roof.' where guard_id = $1", [guard.id])
+      await tell()
+      expect((await readMails())[0]?.text).toMatch(/\n {2}Not scanned: Roof\.\n {2}Before: /)
     },
   )
 
@@ -1042,6 +1046,23 @@ describe('The delivery', () => {
       /Feb 3, 10:00 PM – .* 4:00 AM, Foundry Square Shops\n {2}Corrected .*; before: 10 PM to 6 AM/,
     )
     expect(`${mail?.subject} ${mail?.text} ${mail?.html}`).not.toMatch(/Hillcrest/)
+  })
+
+  it('doubts a watch whose phone brings an incident while the mail is on its way', async () => {
+    await backend.sql(
+      `insert into log_entries (user_id, shift_id, type, content, audience)
+       select guard_id, shift_id, 'INCIDENT', 'Forced door', 'both' from shift_reports
+       where site_id = $1 and shift_id is not null and is_plain is null order by created_at desc limit 1`,
+      [HILLCREST],
+    )
+    await deliverScheduledReport(
+      await readSchedule(await addSchedule({ site_ids: [HILLCREST] })),
+      null,
+      Date.now() - 60_000,
+    )
+    const text = (await readMails())[0]?.text
+    expect(text).toContain('may not have sent everything yet')
+    expect(text).not.toContain('Forced door')
   })
 
   it('goes on where the last one by the timer ended, whatever its day is now', async () => {

@@ -42,10 +42,13 @@ it('rates nobody who stays at the gate while a colleague walks', () => {
     { id: 'a', name: 'Roof', colleagueScans: [{ timestamp: 1, isShared: true }] },
     { id: 'b', name: 'Dock' },
   ]
-  const shift = { shiftStartTime: 0, shiftEndTime: 2, locationPingCount: 0, checkpoints }
+  const shift = { shiftStartTime: 0, shiftEndTime: 60 * 60_000, locationPingCount: 0, checkpoints }
   const facts = gatherShiftFacts({ ...shift, entries: [] })
   expect(facts).toMatchObject({ complianceScore: undefined, totalCheckpointsVisited: 1, totalCheckpointsExpected: 2 })
   expect(gatherShiftFacts({ ...shift, entries: [entry('SCAN', '', { checkpointId: 'b' })] }).complianceScore).toBe(100)
+  expect(describeRounds(facts)).toBe('Not scanned: Dock.')
+  const visit = gatherShiftFacts({ ...shift, shiftEndTime: 50 * 60_000, entries: [] })
+  expect([visit.visits, describeRounds(visit)], 'whoever looked in has missed nothing').toEqual([[], null])
 })
 
 it.each([
@@ -125,6 +128,11 @@ it.each([
   const checkpoints = [{ id: 'a', name: 'Gate', requiredCadenceMin: 60 }]
   const shift = { shiftStartTime: 0, shiftEndTime: 180 * 60_000, locationPingCount: 0 }
   expect(gatherShiftFacts({ ...shift, entries, checkpoints })).toMatchObject({ isCadenceKept })
+  const facts = gatherShiftFacts({ ...shift, entries, checkpoints, isUnfinished: true })
+  expect(facts.isCadenceKept, 'while the phone may bring more').toBe(undefined)
+  const changed = { id: 'b', name: 'Dock', hasNewCadence: true }
+  const others = gatherShiftFacts({ ...shift, entries, checkpoints: [...checkpoints, changed] })
+  expect(others.isCadenceKept, 'beside one whose interval was changed').toBe(isCadenceKept ? undefined : false)
 })
 
 it('tells where the officer checked in, but not after the watch', () => {

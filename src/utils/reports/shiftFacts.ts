@@ -24,6 +24,8 @@ export interface ShiftFactsInput {
   media?: ReportMediaItem[]
   /** When the report was filed, if it was. */
   reportedAt?: number
+  /** The phone may still bring scans: until then no round is called late. */
+  isUnfinished?: boolean
 }
 
 export interface ShiftEntry {
@@ -89,12 +91,14 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     ({ requiredCadenceMin }) => shiftEndTime - shiftStartTime < readCadence(requiredCadenceMin),
   )
   const checkpoints = selectFirstScans(scans)
+  // Whoever looks in while a colleague walks the rounds has none of their own.
+  const isCompany = isVisit && scans.length === 0 && ofColleagues.length > 0
   const visits = gatherVisits(
     scans,
     known.flatMap((checkpoint) => {
       const { id, name, type = 'QR' } = checkpoint
       const scanMethod = scans.find(({ key }) => key === id)?.scanMethod ?? type
-      return ofColleagues.includes(checkpoint) ? [] : { key: id, name, scanMethod }
+      return isCompany || ofColleagues.includes(checkpoint) ? [] : { key: id, name, scanMethod }
     }),
   )
   const visited = checkpoints.length + ofColleagues.length
@@ -106,7 +110,10 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     const limitMs = readCadence(checkpoint.requiredCadenceMin) + CADENCE_TOLERANCE_MS
     return pauses.length > 0 && pauses.every((ms, i) => ms <= limitMs + (i === pauses.length - 1 ? WAITING_MS : 0))
   }
-  const isJudged = !isVisit && !known.some(({ hasNewCadence }) => hasNewCadence)
+  // Of those whose interval was changed meanwhile nobody can say it.
+  const canJudge = !isVisit && !input.isUnfinished
+  const late = canJudge ? known.filter((checkpoint) => !checkpoint.hasNewCadence && !isInTime(checkpoint)) : []
+  const isJudged = canJudge && (late.length > 0 || !known.some(({ hasNewCadence }) => hasNewCadence))
   return {
     shiftStartTime,
     shiftEndTime,
@@ -118,13 +125,11 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     complianceScore: isRated ? Math.round((visited * 100) / expected) : undefined,
     visits,
     scannedByColleagues: ofColleagues.length > 0 ? ofColleagues.map(({ name }) => name) : undefined,
-    isCadenceKept: isJudged ? known.every(isInTime) : undefined,
-    longestPause: isJudged
-      ? known
-          .filter((one) => (isVisited(one) || ofColleagues.includes(one)) && !isInTime(one))
-          .map((one) => ({ name: one.name, ms: Math.max(...listPauses(one, scans, input)) }))
-          .sort((one, other) => other.ms - one.ms)[0]
-      : undefined,
+    isCadenceKept: isJudged ? late.length === 0 : undefined,
+    longestPause: late
+      .filter((one) => isVisited(one) || ofColleagues.includes(one))
+      .map((one) => ({ name: one.name, ms: Math.max(...listPauses(one, scans, input)) }))
+      .sort((one, other) => other.ms - one.ms)[0],
     incidents: entries.filter(isIncident).map(({ id, timestamp, content, metadata }) => ({
       id,
       timestamp,

@@ -1,6 +1,7 @@
 import type { ReportMediaItem } from '../../../src/types/reportMedia.ts'
 import type { StructuredReportData } from '../../../src/types/structuredReport.ts'
-import { gatherShiftFacts as gatherFacts } from '../../../src/utils/reports/shiftFacts.ts'
+import { UNFINISHED } from '../../../src/utils/reports/reportState.ts'
+import { gatherShiftFacts as gatherFacts, type ShiftFactsInput } from '../../../src/utils/reports/shiftFacts.ts'
 import type { ReportRow, ShiftRecord } from './shiftRecord.ts'
 
 /** The measured facts of a shift, whose times may have been corrected since. */
@@ -8,10 +9,10 @@ export function gatherShiftFacts(
   { shift, entries, path }: ShiftRecord,
   start: string,
   end: string,
-  media?: ReportMediaItem[],
-  reportedAt?: string,
+  more: Pick<ShiftFactsInput, 'media' | 'reportedAt' | 'isUnfinished'> = {},
 ): StructuredReportData {
   return gatherFacts({
+    ...more,
     shiftStartTime: Date.parse(start),
     shiftEndTime: Date.parse(end),
     entries: entries.map(({ created_at, ...entry }) => ({
@@ -25,8 +26,6 @@ export function gatherShiftFacts(
       requiredCadenceMin: required_cadence_min ?? undefined,
     })),
     locationPingCount: path.length,
-    media,
-    reportedAt: reportedAt ? Date.parse(reportedAt) : undefined,
   })
 }
 
@@ -35,9 +34,11 @@ export function gatherShiftFacts(
  * must not read then as if nothing had been done.
  */
 export function gatherReportFacts(
-  { shift_start_time: start, shift_end_time: end, created_at: reportedAt }: ReportRow,
+  { shift_start_time: start, shift_end_time: end, created_at, summary }: ReportRow,
   record: ShiftRecord,
   media?: ReportMediaItem[],
 ): StructuredReportData | null {
-  return start && end && record.entries.length > 0 ? gatherShiftFacts(record, start, end, media, reportedAt) : null
+  if (!start || !end || record.entries.length === 0) return null
+  const isUnfinished = summary.includes(UNFINISHED)
+  return gatherShiftFacts(record, start, end, { media, reportedAt: Date.parse(created_at), isUnfinished })
 }

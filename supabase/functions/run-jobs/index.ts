@@ -29,12 +29,14 @@ Deno.serve(
       return deliverScheduledReport(report, null, Date.parse(report.next_scheduled_at ?? ''))
     }
     const client = createServiceClient()
+    const keeping = runApart('keep_reports')
     const jobs = [
       runApart('send_alerts'),
       client.rpc('run_jobs').then(unwrap<object>),
       client.rpc('clean_organizations').then(unwrap<number>),
-      runApart('keep_reports'),
-      sendDueReports(),
+      keeping,
+      // They tell also what was looked up about a watch that has just ended.
+      Promise.allSettled([keeping]).then(sendDueReports),
       appointOperators(),
     ] as const
     // One that fails is told of only when the others are done.

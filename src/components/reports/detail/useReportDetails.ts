@@ -7,6 +7,7 @@ import { resolveMediaFromLogs } from '../../../services/media/mediaResolver'
 import { fetchShiftRecord, findConversationId, NO_RECORD } from '../../../services/shiftRecordService'
 import type { ReportMediaItem } from '../../../types/reportMedia'
 import type { ShiftReport } from '../../../types/shiftReport'
+import { UNFINISHED } from '../../../utils/reports/reportState'
 import { gatherShiftFacts } from '../../../utils/reports/shiftFacts'
 
 const logger = createLogger('ReportsView')
@@ -19,6 +20,7 @@ const NOTHING = { ...NO_RECORD, pingCount: 0, media: NO_MEDIA }
  */
 export function useReportDetails(report: ShiftReport) {
   const { shiftId, shiftStartTime, shiftEndTime, createdAt: reportedAt } = report
+  const isUnfinished = report.summary.includes(UNFINISHED)
   const conversationId = findConversationId(report)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a correction of the times moves begin and end.
   const shift = useLoad(async () => {
@@ -43,9 +45,9 @@ export function useReportDetails(report: ShiftReport) {
 
   const structuredData = useMemo(() => {
     if (logs.length === 0 || !shiftStartTime || !shiftEndTime) return undefined
-    const times = { shiftStartTime, shiftEndTime, reportedAt }
-    return gatherShiftFacts({ ...times, entries: logs, checkpoints, locationPingCount, media })
-  }, [logs, media, shiftStartTime, shiftEndTime, reportedAt, locationPingCount, checkpoints])
+    const known = { shiftStartTime, shiftEndTime, reportedAt, isUnfinished }
+    return gatherShiftFacts({ ...known, entries: logs, checkpoints, locationPingCount, media })
+  }, [logs, media, shiftStartTime, shiftEndTime, reportedAt, isUnfinished, locationPingCount, checkpoints])
 
   return { media, structuredData, isLoading: shift.status === 'loading' }
 }

@@ -64,7 +64,7 @@ export async function composePayroll({ source, period }: ReportContext): Promise
         value: writeNumber(pendingHours),
         tone: pendingHours > 0 ? 'warning' : undefined,
       },
-      { label: 'Officers', value: String(officers.length) },
+      { label: 'Officers', value: String(officers.filter((own) => countShifts(own) > 0).length) },
       { label: 'Shifts', value: String(countShifts(times)) },
     ],
     chart: {

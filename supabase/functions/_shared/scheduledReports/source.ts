@@ -58,7 +58,9 @@ export interface Shift {
   end: number | null
   /** The site's, or the schedule's for a site without one. */
   timeZone: string
-  /** What is said of times that another report may tell otherwise. */
+  /** Which rounds were missed or late. */
+  rounds: string | null
+  /** That, and what is said of times that another report may tell otherwise. */
   remark: string | null
   /** Its phone may bring more. */
   isUnfinished: boolean
@@ -219,7 +221,6 @@ export function createReportSource(
         )
         .eq('shifts.log_entries.type', 'INCIDENT')
         .neq('shifts.log_entries.audience', 'internal')
-        .lt('shifts.log_entries.created_at', due)
         .order('date')
         .order('shift_start_time')
         .overrideTypes<(ShiftRow & ChangedRow)[], { merge: false }>(),
@@ -228,11 +229,11 @@ export function createReportSource(
     const nameSite = await prepareNames()
     return rows
       .filter((row) => isNewAt(row.site_id, row) && isTold(row.guard_id, row.site_id, row.shifts))
-      .map((row) => toShift(nameSite(readShiftAt(row, due), row.shifts), usualZone))
+      .map((row) => toShift(nameSite(leaveLateIncidents(readShiftAt(row, due), period.due), row.shifts), usualZone))
       .filter((shift) => !isMistakenShift(shift.start, shift.end) || shift.incidents.length > 0)
   }
 
-  /** Shifts of earlier mails whose times or compliance have changed since the last one. */
+  /** Shifts of earlier mails whose times, compliance or missed rounds have changed since the last one. */
   async function readCorrections(): Promise<CorrectedShift[]> {
     if (!told || !firstStop || !lastStop) return []
     const rows = unwrapWhole(
@@ -256,7 +257,8 @@ export function createReportSource(
       const isSame =
         isSameMinute(shift.start, before.start) &&
         isSameMinute(shift.end, before.end) &&
-        shift.compliance === before.compliance
+        shift.compliance === before.compliance &&
+        shift.rounds === before.rounds
       return !isSame && isTold(row.guard_id, row.site_id, row.shifts) ? [{ ...shift, before }] : []
     })
   }
@@ -272,7 +274,7 @@ export function createReportSource(
       await client
         .from('log_entries')
         .select(
-          `${INCIDENT_COLUMNS}, created_at, user_id, site_id, profiles!user_id(name), sites!site_id(name, timezone), shifts(${CLIENT_COLUMNS}, shift_reports(${SHIFT_COLUMNS}))`,
+          `${INCIDENT_COLUMNS}, user_id, site_id, profiles!user_id(name), sites!site_id(name, timezone), shifts(${CLIENT_COLUMNS}, shift_reports(${SHIFT_COLUMNS}))`,
         )
         .eq('organization_id', organizationId)
         .eq('type', 'INCIDENT')
@@ -575,7 +577,7 @@ const SHIFT_COLUMNS =
 const WORKED_COLUMNS =
   'id, user_id, date, first_date, told_by, start_time, end_time, status, approved_hours, metadata, earlier_times, created_at, shifts(officer_name, original_site_id, timezone, shift_reports(site_id))'
 const CLIENT_COLUMNS = 'client_id, client_name, sites!site_id(client_id, client_name)'
-const INCIDENT_COLUMNS = 'timestamp, content, severity, metadata'
+const INCIDENT_COLUMNS = 'timestamp, created_at, content, severity, metadata'
 
 interface ReportRow extends CorrectedRow {
   guard_id: string
@@ -626,13 +628,13 @@ interface OpenShiftRow extends ShiftClient {
 
 interface IncidentRow {
   timestamp: string
+  created_at: string
   content: string
   severity: string | null
   metadata: Record<string, unknown> | null
 }
 
 interface LateIncidentRow extends IncidentRow {
-  created_at: string
   user_id: string
   site_id: string | null
   profiles: { name: string | null } | null
@@ -678,6 +680,14 @@ function findSite({ shifts }: WorkedRow): string | null {
   return shifts?.original_site_id ?? shifts?.shift_reports[0]?.site_id ?? null
 }
 
+/** What a phone brings while the mail is on its way is told by the next one; this one says that something may be missing. */
+function leaveLateIncidents(row: ShiftRow, due: Date): ShiftRow {
+  if (!row.shifts?.log_entries) return row
+  const inTime = row.shifts.log_entries.filter(({ created_at }) => Date.parse(created_at) < due.getTime())
+  const is_unheard = row.shifts.is_unheard || inTime.length < row.shifts.log_entries.length
+  return { ...row, shifts: { ...row.shifts, log_entries: inTime, is_unheard } }
+}
+
 function toShift(row: ShiftRow, usualZone: string): Shift {
   const timeZone = chooseTimeZone(row.timezone, usualZone)
   const times = readTimes(row)
@@ -696,6 +706,7 @@ function toShift(row: ShiftRow, usualZone: string): Shift {
     timeZone,
     isUnfinished,
     wasMoved: row.is_given_again === true,
+    rounds: row.rounds_remark,
     remark:
       [describeCorrection(times, timeZone), row.rounds_remark, isUnfinished && UNFINISHED].filter(Boolean).join('\n') ||
       null,

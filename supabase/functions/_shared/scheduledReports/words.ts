@@ -45,7 +45,8 @@ export const explainScores = (shifts: Shift[]) =>
 
 /** In lists of several sites, a missing night shows only beside the others of its site. */
 export function sortBySite(shifts: Shift[]): Shift[] {
-  return shifts.toSorted((one, other) => one.site.localeCompare(other.site) || one.siteKey.localeCompare(other.siteKey))
+  const sites = groupBySite(shifts).sort((one, other) => one.site.localeCompare(other.site))
+  return sites.flatMap(({ own }) => own)
 }
 
 /** A site goes by its newest name, beside which its shifts may tell an earlier one. */
@@ -67,9 +68,10 @@ export function countCorrections(corrections: unknown[]): string {
 export function listCorrections(shifts: CorrectedShift[], timeZones: string[]): FactTable[] {
   if (shifts.length === 0) return []
   const clock = createClock(timeZones)
-  const describeBefore = ({ before, isUnfinished }: CorrectedShift) => {
+  const describeBefore = ({ before, rounds, isUnfinished }: CorrectedShift) => {
     const told = `Before: ${describeTimes(before, clock)}, ${writeHours(before.hours)}, compliance ${writeScore(before.compliance).value}`
-    return isUnfinished ? `${told}\n${UNFINISHED}` : told
+    const [now, then] = rounds === before.rounds ? [] : [rounds, before.rounds]
+    return [now, then ? `${told}. ${then}` : told, isUnfinished && UNFINISHED].filter(Boolean).join('\n')
   }
   const corrected = shifts.map((shift) => ({ ...shift, remark: describeBefore(shift) }))
   return [listShifts('Corrected since the last report', corrected, timeZones)]
