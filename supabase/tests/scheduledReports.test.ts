@@ -1050,9 +1050,9 @@ describe('The delivery', () => {
 
   it('doubts a watch whose phone brings an incident while the mail is on its way', async () => {
     await backend.sql(
-      `insert into log_entries (user_id, shift_id, type, content, audience)
-       select guard_id, shift_id, 'INCIDENT', 'Forced door', 'both' from shift_reports
-       where site_id = $1 and shift_id is not null and is_plain is null order by created_at desc limit 1`,
+      `insert into log_entries (user_id, shift_id, type, content, audience, "timestamp")
+       select guard_id, shift_id, 'INCIDENT', 'Forced door', 'both', shift_end_time - interval '1 hour' from shift_reports
+       where site_id = $1 and shift_id is not null order by date desc limit 1`,
       [HILLCREST],
     )
     await deliverScheduledReport(
