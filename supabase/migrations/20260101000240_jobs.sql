@@ -215,7 +215,7 @@ begin
     'GUARD_UNRESPONSIVE',
     concat(coalesce(p.name, 'An officer'), ' at ' || s.site_name, case
       when found_at is null then concat(
-        ': phone silent', case when called_at is not null then ' since a call for help' end,
+        ': phone silent', case when called_at is not null then ' after a call for help' end,
         ' (' || app.describe_place(g, s) || ')',
         ', its battery was at ' || case when g.battery_level <= 10 then g.battery_level::integer end || '%',
         '. Please check on the officer.'

@@ -117,7 +117,7 @@ test('a phone that dies with a call for help is missed after a quarter of an hou
     "select details, metadata -> 'hasCalled' as called from admin_alerts where officer_id = $1 and type = 'GUARD_UNRESPONSIVE'"
   expect(await readRow(told, [officer.id])).toEqual({
     details:
-      'Ann Reed at Mill: phone silent since a call for help (phone 1.8km away, at 37.80000, -122.28000), its battery was at 2%. Please check on the officer.',
+      'Ann Reed at Mill: phone silent after a call for help (phone 1.8km away, at 37.80000, -122.28000), its battery was at 2%. Please check on the officer.',
     called: true,
   })
   await hear(80)

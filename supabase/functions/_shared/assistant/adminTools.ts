@@ -66,7 +66,7 @@ async function readIncidents({ client, organizationId }: Admin, clock: Assistant
     .eq('organization_id', organizationId)
     .eq('type', 'INCIDENT')
     .gte('timestamp', new Date(clock.now - DAY_MS).toISOString())
-    // By the alphabet, calls for help come first, then what is grave.
+    // By the alphabet, calls for help come first, then what is grave: that must not be left out.
     .order('severity')
     .order('timestamp', { ascending: false })
     .limit(MAX_INCIDENTS)
@@ -81,13 +81,18 @@ async function readIncidents({ client, organizationId }: Admin, clock: Assistant
       { merge: false }
     >()
   const rows = unwrap(answer)
-  const lines = rows.map((row) => {
+  const byGravity = rows.toSorted((one, other) => rankSeverity(one.severity) - rankSeverity(other.severity))
+  const lines = byGravity.map((row) => {
     const place = row.shifts?.site_name ? ` at ${row.shifts.site_name}` : ''
     return `**${row.severity ?? 'LOW'}** ${clock.moment(row.timestamp)}${place}: ${dropTag(row.content)} (${row.profiles?.name ?? 'unknown officer'})`
   })
   const leftOut = (answer.count ?? 0) - rows.length
   if (leftOut > 0) lines.push(`and ${leftOut} more, which the incident log shows`)
   return writeSection('Incidents of the last 24 hours', lines, 'No incidents were reported in the last 24 hours.')
+}
+
+function rankSeverity(severity: string | null): number {
+  return ['CRITICAL', 'HIGH', 'MEDIUM', 'LOW'].indexOf(severity ?? 'LOW')
 }
 
 const ONLY_COUNT = { count: 'exact', head: true } as const
