@@ -158,6 +158,28 @@ as $$
   on conflict (key) do nothing
 $$;
 
+-- Whoever was woken by a call that stayed unanswered may be on the way there.
+create function app.tell_answer() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  insert into public.outbox (kind, user_id, payload, key, alert_id, due_at)
+  select distinct on (address) 'email', new.officer_id, jsonb_build_object('to', array[address], 'isAnswered', true),
+    format('alert:%s:%s, answered', new.id, address), new.id, now()
+  from public.outbox o cross join lateral jsonb_array_elements_text(o.payload -> 'to') address
+  where o.alert_id = new.id and o.kind = 'email' and o.key like '%, again after %' and o.due_at is null
+    and not exists (
+      select from public.profiles p join auth.users u on u.id = p.id
+      where p.id = new.answered_by and address in (lower(trim(p.email)), lower(u.email))
+    )
+  on conflict (key) do nothing;
+  return null;
+end
+$$;
+create trigger tell_answer after update of answered_at on public.admin_alerts
+  for each row when (new.type = 'EMERGENCY' and old.answered_at is null and new.answered_at is not null)
+  execute function app.tell_answer();
+
 -- Whoever answers a call for help calls back, and the phone in trouble has no time to look its number up.
 create function app.add_phone() returns trigger
 language plpgsql security definer set search_path = ''

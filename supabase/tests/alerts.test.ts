@@ -79,7 +79,18 @@ test('a call for help that nobody answers goes out again every ten minutes, from
     [2, 0],
     [3, 1],
   ])
-  await backend.sql('update admin_alerts set answered_at = now() where officer_id = $1', [caller.id])
+  await backend.sql('update outbox set due_at = null where user_id = $1', [caller.id])
+  await backend.sql('update admin_alerts set answered_at = now(), answered_by = $2 where officer_id = $1', [
+    caller.id,
+    owner.id,
+  ])
+  const answered = await backend.sql<{ to: string }>(
+    "select payload #>> '{to,0}' as to from outbox where user_id = $1 and payload ? 'isAnswered'",
+    [caller.id],
+  )
+  expect(answered.map(({ to }) => to)).toEqual(expect.arrayContaining([manager.email, colleague.email]))
+  expect(answered.map(({ to }) => to)).not.toContain(owner.email)
+  await backend.sql("delete from outbox where payload ? 'isAnswered'")
   expect(await count(34)).toEqual([3, 1])
   expect(await backend.sql("select from claim_alert_messages(100) where payload ? 'unansweredMinutes'")).toEqual([])
 })

@@ -21,13 +21,14 @@ const MAX_DELAY_MS = 120_000
 interface AlertMessage {
   id: number
   kind: 'email' | 'push'
-  payload: { to: string[]; tokens: string[]; unansweredMinutes?: number }
+  payload: { to: string[]; tokens: string[]; unansweredMinutes?: number; isAnswered?: boolean }
   key: string
   alert: {
     id: string
     type: string
     details: string
     officer_id: string | null
+    answered_by_name: string | null
     /** Null for one that is about nobody, or somebody without a name. */
     officer: string | null
     /** The office's. */
@@ -90,16 +91,15 @@ function composePush({ alert, payload: { tokens } }: AlertMessage) {
   })
 }
 
-function composeMail({ alert, payload: { to, unansweredMinutes }, key }: AlertMessage) {
-  const { type, details, officer_id, officer, metadata, occurred_at, timestamp, timezone } = alert
+function composeMail({ alert, payload, key }: AlertMessage) {
+  const { details, officer_id, officer, metadata, occurred_at, timestamp, timezone } = alert
   const { incidentId, siteName, siteAddress, severity, occurredAt, phone } = metadata ?? {}
   // An alert goes out whatever the project lacks.
   const action = Deno.env.get('APP_URL')
     ? { label: incidentId ? 'View Incident' : 'Open Dashboard', url: appUrl(findPath(alert)) }
     : undefined
   const mail = buildAlertMail({
-    // Below the first mail it would pass for the same again.
-    type: unansweredMinutes ? `${type}, unanswered for ${unansweredMinutes} minutes` : type,
+    type: describeState({ alert, payload }),
     details,
     guardName: officer || (officer_id ? 'Unknown Officer' : undefined),
     guardPhone: phone,
@@ -111,8 +111,15 @@ function composeMail({ alert, payload: { to, unansweredMinutes }, key }: AlertMe
     time: typeof occurredAt === 'string' ? occurredAt : writeTime(occurred_at ?? timestamp, timezone),
     action,
   })
-  const { deliver, ...prepared } = prepareMail({ to, ...mail }, key)
+  const { deliver, ...prepared } = prepareMail({ to: payload.to, ...mail }, key)
   return { ...prepared, deliver: deliver && (() => sendPatiently(deliver)) }
+}
+
+/** Below the first mail a later one would pass for the same again. */
+function describeState({ alert, payload }: Pick<AlertMessage, 'alert' | 'payload'>): string {
+  const { type, answered_by_name: name } = alert
+  if (payload.isAnswered) return `${type}, answered by ${name ?? 'a colleague'}`
+  return payload.unansweredMinutes ? `${type}, unanswered for ${payload.unansweredMinutes} minutes` : type
 }
 
 /** Names the clock: the office may be elsewhere than its people. */
