@@ -91,12 +91,14 @@ create function app.protect_profile_rights() returns trigger
 language plpgsql set search_path = ''
 as $$
 begin
+  -- What was recorded before still counts, whoever locks the person out, and an administrator's clock may be wrong.
+  if old.is_active and not new.is_active
+    and (current_user = 'authenticated' or new.deactivated_at is not distinct from old.deactivated_at)
+  then
+    new.deactivated_at := now();
+  end if;
   if current_user <> 'authenticated' then
     return new;
-  end if;
-  -- What was recorded before still counts, and the administrator's clock may be wrong.
-  if old.is_active and not new.is_active then
-    new.deactivated_at := now();
   end if;
   if old.id = auth.uid() then
     if new.is_active is distinct from old.is_active then

@@ -13,6 +13,21 @@ as $$
   where e.shift_id = guard.shift_id and app.is_deed(e.type, e.metadata)
 $$;
 
+-- Whoever reads a label with the phone's camera may put it away before it has told anything else.
+create function app.hear_deed() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.guards set updated_at = now() where user_id = new.user_id and shift_id = new.shift_id and status <> 'OFF_DUTY';
+  return null;
+end
+$$;
+create trigger hear_deed after insert on public.log_entries
+  for each row when (
+    new.user_id = auth.uid() and new."timestamp" > now() - interval '5 minutes' and app.is_deed(new.type, new.metadata)
+  )
+  execute function app.hear_deed();
+
 -- Whose phone must stay signed in: on patrol, and after it as long as the phone is silent. A call for help may wait there.
 create function app.is_expected(officer uuid) returns boolean
 language sql stable set search_path = ''

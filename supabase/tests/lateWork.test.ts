@@ -30,8 +30,7 @@ beforeEach(async () => {
 
 const leave = {
   'has joined another agency': () => movePerson(officer, other),
-  'was removed': () =>
-    backend.sql('update profiles set is_active = false, deactivated_at = now() where id = $1', [officer]),
+  'was removed': () => backend.sql('update profiles set is_active = false where id = $1', [officer]),
 }
 const departures = Object.entries(leave)
 

@@ -113,7 +113,10 @@ describe.each(rights)('%s', (table, ...allowed) => {
     expect(await reach(stranger, table), 'another agency').toBe('-')
     expect(await reach(signedOut, table), 'signed out').toBe('-')
 
-    await backend.sql('update profiles set is_active = false where id = $1', [people.officer])
+    await backend.sql(
+      "update profiles set is_active = false, deactivated_at = now() - interval '2 days' where id = $1",
+      [people.officer],
+    )
     // The app learns from the own profile that it is deactivated.
     expect(await reach(officer, table), 'deactivated').toBe(table === 'profiles' ? 'S' : '-')
     await backend.sql('update profiles set is_active = true where id = $1', [people.officer])

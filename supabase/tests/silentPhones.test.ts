@@ -457,6 +457,13 @@ const readEnds = (shift: string) =>
     [shift],
   )
 
+test('a scan is a sign of life, though the phone was put away before it told anything else', async () => {
+  const shift = await startPatrol(40)
+  await findNews()
+  await handIn(shift, 'SCAN', SILENT_MINUTES)
+  expect([await findNews(), await findNews()]).toEqual([['GUARD_HEARD_AGAIN'], []])
+})
+
 test('a phone that dies after an entry was heard until then: so the silence is told, and the shift is paid', async () => {
   const shift = await startPatrol(SILENT_MINUTES)
   const scan = await handIn(shift, 'SCAN', 4)
