@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signIn } from '../testing/backend'
 import { readRow } from '../testing/rows'
 import { checkAndCleanupUserOrphanedShift, cleanupOrphanedShifts } from './orphanedShiftService'
@@ -42,6 +42,14 @@ it('ends a forgotten patrol with the hours up to its last heartbeat', async () =
     hours: [{ length: '10:00:00' }],
   })
   expect(await checkAndCleanupUserOrphanedShift(officerId, 24)).toBe(false)
+})
+
+it('ends no running patrol because the date of its phone was wrong', async () => {
+  await leavePatrol('ON_PATROL', 1)
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3 * 86_400_000 })
+  expect(await checkAndCleanupUserOrphanedShift(officerId, 24)).toBe(false)
+  vi.useRealTimers()
+  expect(await readState()).toMatchObject({ guards: [{ status: 'ON_PATROL' }], hours: [] })
 })
 
 it('ends a patrol with its shift, also when a heartbeat comes in between', async () => {

@@ -26,10 +26,9 @@ export async function cleanupOrphanedShifts(maxAgeHours = 24, userId?: string): 
     logger.warn('The backend is not available for the clean-up of orphaned shifts')
     return { cleanedCount: 0, cleanedUserIds }
   }
-  const cutoff = cutoffTime(maxAgeHours)
   let orphans: OrphanedRow[]
   try {
-    orphans = await readOrphans(cutoff, [GuardStatus.ON_PATROL], userId)
+    orphans = await readOrphans(cutoffTime(maxAgeHours), [GuardStatus.ON_PATROL], userId)
   } catch (error) {
     logger.error('Error fetching orphaned shifts:', error)
     return { cleanedCount: 0, cleanedUserIds }
@@ -37,7 +36,7 @@ export async function cleanupOrphanedShifts(maxAgeHours = 24, userId?: string): 
   for (const orphan of orphans) {
     try {
       // The officer may have come back while earlier rows were ended.
-      const [current] = await readOrphans(cutoff, [GuardStatus.ON_PATROL], orphan.user_id)
+      const [current] = await readOrphans(cutoffTime(maxAgeHours), [GuardStatus.ON_PATROL], orphan.user_id)
       if (!current) continue
       await endPatrolAsAdmin(current.user_id, current.organization_id, Date.parse(current.updated_at))
       cleanedUserIds.push(current.user_id)
@@ -57,9 +56,10 @@ export async function cleanupOrphanedShifts(maxAgeHours = 24, userId?: string): 
 export async function checkAndCleanupUserOrphanedShift(userId: string, maxAgeHours = 14): Promise<boolean> {
   if (!backendClient) return false
   try {
+    const [orphan] = await readOrphans(cutoffTime(maxAgeHours), ACTIVE_STATUSES, userId)
+    // That answer may have put this device's clock right.
     const cutoff = cutoffTime(maxAgeHours)
-    const [orphan] = await readOrphans(cutoff, ACTIVE_STATUSES, userId)
-    if (!orphan) return false
+    if (!orphan || Date.parse(orphan.updated_at) >= Date.parse(cutoff)) return false
     if (orphan.shift_start_time) await closeShiftRecords(userId, orphan.shift_start_time, orphan.updated_at)
     const ended = await readAnswer<unknown[]>(
       backendClient

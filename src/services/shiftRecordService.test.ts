@@ -57,14 +57,14 @@ it('holds nobody to account for what a colleague on the same watch has visited, 
   await watch(visitor, start + 7.25 * HOUR, [[yard, 7.5]])
 
   expect(gatherShiftFacts({ ...shift, entries: [], checkpoints: await readCheckpoints() }).isCadenceKept).toBe(false)
-  await backend.sql('update checkpoints set required_cadence_min = 30 where id = $1', [gate.id])
+  await backend.sql('update checkpoints set required_cadence_min = 30 where site_id = $1', [site])
   const changed = { ...shift, entries: [], checkpoints: await readCheckpoints() }
   expect(gatherShiftFacts(changed).isCadenceKept, 'for half of the watch it was another one').toBeUndefined()
   // Its reports outlive it.
   await backend.sql('delete from sites where id = $1', [site])
   const { logs, checkpoints } = await fetchShiftRecord(shiftId, 'none')
   const facts = gatherShiftFacts({ ...shift, entries: logs, checkpoints })
-  expect(facts).toMatchObject({ complianceScore: 80, scannedByColleagues: ['Dock', 'Lot', 'Roof'] })
+  expect(facts).toMatchObject({ complianceScore: 80, scannedByColleagues: ['Dock', 'Gate', 'Lot', 'Roof'] })
   expect(facts.visits.map(({ name }) => name)).toEqual(['Gate', 'Yard'])
 
   await signIn('otherAdmin')

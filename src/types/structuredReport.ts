@@ -14,7 +14,7 @@ export interface StructuredReportData {
   complianceScore?: number
   /** One for each checkpoint that the officer scanned, or nobody. */
   visits: CheckpointVisits[]
-  /** The names of further ones, which only colleagues on the same watch scanned; absent where there are none. */
+  /** The names of those that colleagues on the same watch scanned, too or alone; absent where there are none. */
   scannedByColleagues?: string[]
   /** Whether each checkpoint was scanned as often as the site asks for; absent where nobody can say. */
   isCadenceKept?: boolean

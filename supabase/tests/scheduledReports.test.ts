@@ -1115,10 +1115,21 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.text).toContain(
       '1 shift was still under way, with 2 incidents so far, 1 of high or critical severity, and will be in a later mail. 1 shift had no report yet and will be in a later mail. No incidents were reported in finished shifts.',
     )
+    // What the morning's relief has reported by now is told, too.
+    await backend.sql(
+      `insert into log_entries (user_id, shift_id, type, content, severity, audience, "timestamp", created_at)
+       select user_id, id, 'INCIDENT', 'Theft', 'HIGH', 'both', at, at
+       from shifts cross join lateral (select start_time + interval '5 minutes' as at) incident
+       where user_id = $1 and end_time = '2017-05-02 19:00'::timestamp at time zone $2`,
+      [guard.id, LOS_ANGELES],
+    )
+    const other = await addSchedule({ frequency: 'daily', guard_ids: [guard.id], report_type: 'incident_report' })
+    await deliverScheduledReport(await readSchedule(other), null, Date.parse('2017-05-02T15:00Z'))
+    expect((await readMails())[0]?.text).toMatch(/^2 shifts were still under way, with 3 incidents so far/m)
     // In the evening, readers know of the day's shift, too.
     await deliverScheduledReport(await readSchedule(id), null, Date.parse('2017-05-03T01:00Z'))
     expect((await readMails())[0]?.text).toContain(
-      '2 shifts were still under way, with 3 incidents so far, 2 of high or critical severity, and will',
+      '2 shifts were still under way, with 4 incidents so far, 3 of high or critical severity, and will',
     )
     const payroll = await addSchedule({ frequency: 'daily', guard_ids: [guard.id], report_type: 'payroll_report' })
     await deliverScheduledReport(await readSchedule(payroll), null, Date.parse('2017-05-02T15:00Z'))

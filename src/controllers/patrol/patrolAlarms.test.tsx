@@ -138,12 +138,13 @@ it('accuses nobody on a device that only looks on, nor of a watch that ended or 
     [siteId],
   )
   const site = { id: 's1', name: 'Mill', checkpoints: [gate] } as Site
+  const note = { id: 'n', type: 'OBSERVATION', content: 'Quiet', timestamp: Date.now() - 60 * MINUTE_MS } as LogEntry
   const patrol = {
     user,
     site,
     shiftId: await addShift(user, Date.now() - 600 * MINUTE_MS, siteId),
     shiftStartTime: Date.now() - 600 * MINUTE_MS,
-    logs: [{ id: 'n', type: 'OBSERVATION', content: 'Quiet', timestamp: Date.now() - 60 * MINUTE_MS }] as LogEntry[],
+    logs: [note],
     addLog: vi.fn(),
   }
   const open = (isHere: boolean) =>
@@ -187,6 +188,11 @@ it('accuses nobody on a device that only looks on, nor of a watch that ended or 
     colleague.id,
   ])
   cleanup()
+  open(true)
+  await new Promise((done) => setTimeout(done, 100))
+  expect(raiseAlertSurely, 'a forgotten watch may end now').toHaveBeenCalledTimes(2)
+  cleanup()
+  patrol.logs = [note]
   open(true)
   await vi.waitFor(() => expect(raiseAlertSurely).toHaveBeenCalledTimes(3))
   const told = vi.mocked(raiseAlertSurely).mock.lastCall?.[0]

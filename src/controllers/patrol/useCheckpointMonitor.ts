@@ -26,6 +26,8 @@ const logger = createLogger('CheckpointMonitor')
 const MAX_NAMES = 5
 /** Whoever has taken over the desk meanwhile must hear, too, that an officer walks no rounds. */
 const TELL_AGAIN_MINUTES = 240
+/** After a night with the phone switched off, the app may be opened only to end a forgotten watch. */
+const TIME_TO_END_MS = 5 * MINUTE_MS
 
 interface MonitoredPatrol {
   user: User
@@ -60,6 +62,8 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   /** The last ones at each checkpoint, as far as they were asked for. */
   const colleagueScans = useRef<Map<string, number>>(undefined)
   const asking = useRef<Promise<unknown>>(undefined)
+  /** Since when the app runs without a break, and when it last looked. */
+  const awake = useRef({ since: 0, last: 0 })
 
   const hasNews = useEffectEvent(() =>
     site.checkpoints.some((checkpoint) => {
@@ -77,6 +81,8 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
 
   const warn = useEffectEvent(() => {
     const now = readTime()
+    const { since, last } = awake.current
+    awake.current = { since: now - last > TIME_TO_END_MS ? now : since, last: now }
     const news: OverdueCheckpoint[] = []
     for (const checkpoint of site.checkpoints) {
       const escalation = checkpoint.id && checkpoint.name ? checkOne(checkpoint, now) : reportSkipped(checkpoint)
@@ -111,7 +117,9 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     if (isWithinCadence(watched, shiftStartTime, now)) forgetOverdue(checkpoint.id)
     // Whatever this device has warned of before: the app may have ended before the administrators were told.
     const whole = computeCheckpointEscalation(watched, shiftStartTime, now, 0)
-    if (whole?.shouldNotifyAdmin && patrol.isHere) tellOfDelay(watched, whole)
+    const isIdle = now - findLastWork(patrol) >= TELL_AGAIN_MINUTES * MINUTE_MS
+    const mayEnd = isIdle && now - awake.current.since < TIME_TO_END_MS
+    if (whole?.shouldNotifyAdmin && patrol.isHere && !mayEnd) tellOfDelay(watched, whole)
     return escalation
   }
 

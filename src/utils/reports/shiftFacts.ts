@@ -83,9 +83,8 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
   const scans = entries.filter(({ type }) => type === 'SCAN').map((entry) => readScan(entry, known))
   const isVisited = ({ id }: ShiftCheckpoint) => scans.some(({ key }) => key === id)
   // Those who share the rounds of a site have missed nothing that one of them has visited.
-  const ofColleagues = known.filter(
-    (checkpoint) => checkpoint.colleagueScans?.some(({ isShared }) => isShared) && !isVisited(checkpoint),
-  )
+  const shared = known.filter(({ colleagueScans }) => colleagueScans?.some(({ isShared }) => isShared))
+  const ofColleagues = shared.filter((checkpoint) => !isVisited(checkpoint))
   // Somebody may only have helped out, answered an alarm, or gone home ill.
   const isVisit = known.every(
     ({ requiredCadenceMin }) => shiftEndTime - shiftStartTime < readCadence(requiredCadenceMin),
@@ -102,7 +101,7 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     }),
   )
   const visited = checkpoints.length + ofColleagues.length
-  const expected = visits.length + ofColleagues.length
+  const expected = isCompany ? known.length : visits.length + ofColleagues.length
   // Whoever stays at the gate while a colleague walks has no score.
   const isRated = known.length > 0 && (scans.length > 0 || (ofColleagues.length === 0 && !isVisit))
   const isInTime = (checkpoint: ShiftCheckpoint) => {
@@ -124,7 +123,7 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     // By the scans alone: the warnings of an overdue checkpoint stay on the phone, and everybody else would count more.
     complianceScore: isRated ? Math.round((visited * 100) / expected) : undefined,
     visits,
-    scannedByColleagues: ofColleagues.length > 0 ? ofColleagues.map(({ name }) => name) : undefined,
+    scannedByColleagues: shared.length > 0 ? shared.map(({ name }) => name) : undefined,
     isCadenceKept: isJudged ? late.length === 0 : undefined,
     longestPause: late
       .filter((one) => isVisited(one) || ofColleagues.includes(one))

@@ -77,7 +77,8 @@ function writeHead({ officer, site, clock, facts }: ReportMatter): string[] {
 
 function writeSummary({ clock, logs, facts, isUnfinished }: ReportMatter): string {
   const { totalCheckpointsVisited: visited, totalCheckpointsExpected: expected, incidents } = facts
-  const { shiftStartTime, shiftEndTime, scannedByColleagues: { length: shared } = [] } = facts
+  const { shiftStartTime, shiftEndTime, checkpoints } = facts
+  const shared = visited - checkpoints.length
   const coverage = visited === expected ? 'Every checkpoint' : `${visited} of ${count(expected, 'checkpoint')}`
   const isOne = visited === expected || [visited, expected].includes(1)
   const countLogs = (type: string) => logs.filter((log) => log.type === type).length

@@ -333,15 +333,20 @@ export function createReportSource(
           `user_id, officer_name, site_id:original_site_id, site_name, timezone, start_time, end_time, ${CLIENT_COLUMNS}, shift_reports(created_at), time_logs(created_at), log_entries(${INCIDENT_COLUMNS})`,
         )
         .eq('organization_id', organizationId)
-        .lt('start_time', period.expectedUntil.toISOString())
+        .lt('start_time', isForPayroll ? period.expectedUntil.toISOString() : due)
         .or(`end_time.is.null,end_time.gte."${lately}"`)
         .eq('log_entries.type', 'INCIDENT')
         .neq('log_entries.audience', 'internal')
         .lt('log_entries.created_at', due)
         .overrideTypes<OpenShiftRow[], { merge: false }>(),
     )
+    // A mail that tells of the morning, too, may not leave out what the relief has reported by now.
+    const isOfMorning = lastDay !== days.at(-1)
+    const isExpected = ({ start_time: start, log_entries: incidents }: OpenShiftRow) =>
+      Date.parse(start) < period.expectedUntil.getTime() || (isOfMorning && incidents.length > 0)
     const open = rows.filter(
       (row) =>
+        isExpected(row) &&
         (isForPayroll ? isWanted(row.user_id) && isWantedSite(row.site_id) : isTold(row.user_id, row.site_id, row)) &&
         !isMistakenShift(Date.parse(row.start_time), row.end_time === null ? null : Date.parse(row.end_time)) &&
         !(isForPayroll ? [row.time_logs] : row.shift_reports).some(
