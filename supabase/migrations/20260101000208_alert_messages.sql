@@ -127,11 +127,17 @@ create trigger address_alert after insert on public.admin_alerts
 
 -- A call for help that nobody has answered goes out again after ten, twenty and thirty minutes: whoever is asleep may not
 -- hear the first. From the second time on, the colleagues are asked, too: the only administrator may be ill, or the caller.
+-- Whoever gets no answer calls again and again: for the colleagues, the time since the first of these calls counts.
 create function app.tell_calls_again() returns void
 language sql security definer set search_path = ''
 as $$
   with open_calls as (
-    select a.*, floor(extract(epoch from now() - a."timestamp") / 600) as tens from public.admin_alerts a
+    select a.*, floor(extract(epoch from now() - a."timestamp") / 600) as tens, (
+      select floor(extract(epoch from now() - min(first."timestamp")) / 600) from public.admin_alerts first
+      where first.officer_id = a.officer_id and first.type = a.type and first.answered_at is null
+        and first."timestamp" > now() - interval '40 minutes'
+    ) as tens_of_all
+    from public.admin_alerts a
     where a.type = 'EMERGENCY' and a.answered_at is null and a."timestamp" > now() - interval '40 minutes'
       and not exists (
         select from public.admin_alerts later
@@ -140,13 +146,13 @@ as $$
   ), colleagues as (
     insert into public.outbox (kind, user_id, payload, key, alert_id, due_at)
     select distinct on (a.id, address) 'email', a.officer_id,
-      jsonb_build_object('to', array[address], 'unansweredMinutes', 10 * tens),
-      format('alert:%s:%s, again after %s0 minutes', a.id, address, tens), a.id, now()
+      jsonb_build_object('to', array[address], 'unansweredMinutes', 10 * tens_of_all),
+      format('alert:%s:%s, again after %s0 minutes', a.id, address, tens_of_all), a.id, now()
     from open_calls a
     join public.profiles p on p.organization_id = a.organization_id and p.is_active and p.id <> a.officer_id
     join auth.users u on u.id = p.id
     cross join lateral app.alert_address(p.email, u.email) address
-    where tens between 2 and 3 and address is not null
+    where tens_of_all between 2 and 3 and address is not null
     on conflict (key) do nothing
   )
   insert into public.outbox (kind, user_id, payload, key, alert_id, due_at)

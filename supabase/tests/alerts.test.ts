@@ -95,6 +95,21 @@ test('a call for help that nobody answers goes out again every ten minutes, from
   expect(await backend.sql("select from claim_alert_messages(100) where payload ? 'unansweredMinutes'")).toEqual([])
 })
 
+test('colleagues are asked twenty minutes after the first call, however often its officer has called since', async () => {
+  const [caller, colleague] = [await addPerson(agency), await addPerson(agency)]
+  await raise('EMERGENCY', caller)
+  await backend.sql('update admin_alerts set "timestamp" = now() - interval \'21 minutes\' where officer_id = $1', [
+    caller.id,
+  ])
+  await raise('EMERGENCY', caller)
+  await backend.sql('select alert_silences()')
+  const told = await backend.sql(
+    "select payload ->> 'unansweredMinutes' as minutes from outbox where user_id = $1 and payload #>> '{to,0}' = $2",
+    [caller.id, colleague.email],
+  )
+  expect(told).toEqual([{ minutes: '20' }])
+})
+
 test('a call for help names the site of the running watch, also from a phone that still shows the last one', async () => {
   const caller = await addPerson(agency)
   const [mill, dock] = [await addSite(agency, 'Mill'), await addSite(agency, 'Dock')]
