@@ -1115,6 +1115,14 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.text).toContain(
       '1 shift was still under way, with 2 incidents so far, 1 of high or critical severity, and will be in a later mail. 1 shift had no report yet and will be in a later mail. No incidents were reported in finished shifts.',
     )
+    await backend.sql('delete from guards where user_id = $1', [guard.id])
+    await backend.sql(
+      `insert into guards (user_id, organization_id, status, shift_id, updated_at)
+       select user_id, organization_id, 'ON_PATROL', id, start_time + interval '90 minutes' from shifts
+       where user_id = $1 and status = 'ACTIVE' and start_time < '2017-05-03'`,
+      [guard.id],
+    )
+    await backend.sql('update guards set organization_id = $2 where user_id = $1', [guard.id, organizationId])
     // What the morning's relief has reported by now is told, too.
     await backend.sql(
       `insert into log_entries (user_id, shift_id, type, content, severity, audience, "timestamp", created_at)
@@ -1126,6 +1134,7 @@ describe('The delivery', () => {
     const other = await addSchedule({ frequency: 'daily', guard_ids: [guard.id], report_type: 'incident_report' })
     await deliverScheduledReport(await readSchedule(other), null, Date.parse('2017-05-02T15:00Z'))
     expect((await readMails())[0]?.text).toMatch(/^2 shifts were still under way, with 3 incidents so far/m)
+    expect((await readMails())[0]?.text).toMatch(/still under way, .*\n.*phone has not been heard since .* 12:30 AM\./)
     // In the evening, readers know of the day's shift, too.
     await deliverScheduledReport(await readSchedule(id), null, Date.parse('2017-05-03T01:00Z'))
     expect((await readMails())[0]?.text).toContain(

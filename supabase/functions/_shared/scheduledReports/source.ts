@@ -16,6 +16,8 @@ import type { ReportPeriod, Told } from './period.ts'
 import { round } from './words.ts'
 
 const HOUR_MS = 3_600_000
+/** A phone in a pocket sleeps from one round to the next. */
+const SILENCE_MS = 2 * HOUR_MS
 /** Longer lists make an address that gateways refuse. */
 const MAX_IDS_PER_REQUEST = 100
 /** Hours that have waited longer for a payroll were paid without one, and of a site that was away for longer nobody waits. */
@@ -100,6 +102,8 @@ export interface OpenShift {
   start: number
   timeZone: string
   hasEnded: boolean
+  /** Of a phone that has been silent for hours. */
+  lastHeard: number | null
   /** So far. */
   incidents: Incident[]
 }
@@ -330,7 +334,7 @@ export function createReportSource(
       await client
         .from('shifts')
         .select(
-          `user_id, officer_name, site_id:original_site_id, site_name, timezone, start_time, end_time, ${CLIENT_COLUMNS}, shift_reports(created_at), time_logs(created_at), log_entries(${INCIDENT_COLUMNS})`,
+          `id, user_id, officer_name, site_id:original_site_id, site_name, timezone, start_time, end_time, ${CLIENT_COLUMNS}, shift_reports(created_at), time_logs(created_at), log_entries(${INCIDENT_COLUMNS})`,
         )
         .eq('organization_id', organizationId)
         .lt('start_time', isForPayroll ? period.expectedUntil.toISOString() : due)
@@ -353,7 +357,7 @@ export function createReportSource(
           (record) => record && Date.parse(record.created_at) < period.due.getTime(),
         ),
     )
-    const nameSite = await prepareNames()
+    const [nameSite, silences] = await Promise.all([prepareNames(), readSilences()])
     return open.map((row) => {
       const place = { ...nameSite(row, row), guard_name: row.officer_name }
       return {
@@ -362,9 +366,18 @@ export function createReportSource(
         start: Date.parse(row.start_time),
         timeZone: chooseTimeZone(row.timezone, usualZone),
         hasEnded: row.end_time !== null && Date.parse(row.end_time) < period.due.getTime(),
+        lastHeard: silences.get(row.id) ?? null,
         incidents: row.log_entries.map((incident) => toIncident(incident, row.user_id, place, usualZone)),
       }
     })
+  }
+
+  /** By the shift: nobody can say that these officers are still there. */
+  async function readSilences(): Promise<Map<string, number>> {
+    const guards = client.from('guards').select('shift_id, updated_at').eq('organization_id', organizationId)
+    const since = new Date(period.due.getTime() - SILENCE_MS).toISOString()
+    const silent = unwrap(await guards.neq('status', 'OFF_DUTY').lt('updated_at', since))
+    return new Map(silent.map(({ shift_id, updated_at }) => [shift_id, Date.parse(updated_at)]))
   }
 
   async function hasNews(): Promise<boolean> {
@@ -619,6 +632,7 @@ interface ShiftRow extends ReportRow {
 }
 
 interface OpenShiftRow extends ShiftClient {
+  id: string
   user_id: string
   officer_name: string | null
   site_id: string | null

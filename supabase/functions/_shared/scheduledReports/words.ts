@@ -29,8 +29,11 @@ export function listShifts(title: string, shifts: Shift[], timeZones: string[], 
         }),
       ),
       // A later mail tells the rest, but somebody was there.
-      ...open.map(({ officer, site, start, timeZone, hasEnded }) => ({
+      ...open.map(({ officer, site, start, timeZone, hasEnded, lastHeard }) => ({
         name: officer,
+        text: lastHeard
+          ? `The officer's phone has not been heard since ${clock.moment(lastHeard, timeZone)}.`
+          : undefined,
         note: `${clock.moment(start, timeZone)} – ${hasEnded ? 'no report yet' : 'still under way'}, ${site}`,
         values: ['N/A', 'N/A'],
       })),
