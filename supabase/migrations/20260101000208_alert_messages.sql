@@ -170,14 +170,17 @@ language plpgsql security definer set search_path = ''
 as $$
 begin
   insert into public.outbox (kind, user_id, payload, key, alert_id, due_at)
-  select distinct on (address) 'email', new.officer_id, jsonb_build_object('to', array[address], 'isAnswered', true),
-    format('alert:%s:%s, answered', new.id, address), new.id, now()
-  from public.outbox o cross join lateral jsonb_array_elements_text(o.payload -> 'to') address
-  where o.alert_id = new.id and o.kind = 'email' and o.key like '%, again after %' and o.due_at is null
+  select distinct on (way, target) o.kind, new.officer_id, jsonb_build_object(way, array[target], 'isAnswered', true),
+    format('alert:%s:%s, answered', new.id, target), new.id, now()
+  from public.outbox o
+  cross join lateral (select case o.kind when 'push' then 'tokens' else 'to' end) known (way)
+  cross join lateral jsonb_array_elements_text(o.payload -> way) target
+  where o.alert_id = new.id and o.key like '%, again after %' and o.due_at is null
     and not exists (
       select from public.profiles p join auth.users u on u.id = p.id
-      where p.id = new.answered_by and address in (lower(trim(p.email)), lower(u.email))
+      where p.id = new.answered_by and target in (lower(trim(p.email)), lower(u.email))
     )
+    and not exists (select from public.device_tokens d where d.user_id = new.answered_by and d.token = target)
   on conflict (key) do nothing;
   return null;
 end

@@ -85,11 +85,12 @@ test('a call for help that nobody answers goes out again every ten minutes, from
     owner.id,
   ])
   const answered = await backend.sql<{ to: string }>(
-    "select payload #>> '{to,0}' as to from outbox where user_id = $1 and payload ? 'isAnswered'",
+    "select coalesce(payload #>> '{to,0}', payload #>> '{tokens,0}') as to from outbox where user_id = $1 and payload ? 'isAnswered'",
     [caller.id],
   )
-  expect(answered.map(({ to }) => to)).toEqual(expect.arrayContaining([manager.email, colleague.email]))
-  expect(answered.map(({ to }) => to)).not.toContain(owner.email)
+  const told = answered.map(({ to }) => to)
+  expect(told).toEqual(expect.arrayContaining([manager.email, manager.id, colleague.email]))
+  for (const way of [owner.email, owner.id, 'tablet']) expect(told, 'who has answered').not.toContain(way)
   await backend.sql("delete from outbox where payload ? 'isAnswered'")
   expect(await count(34)).toEqual([3, 1])
   expect(await backend.sql("select from claim_alert_messages(100) where payload ? 'unansweredMinutes'")).toEqual([])

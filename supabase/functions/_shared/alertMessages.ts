@@ -77,16 +77,17 @@ async function sendInTurn(messages: AlertMessage[]): Promise<number> {
   return sent
 }
 
-function composePush({ alert, payload: { tokens } }: AlertMessage) {
+function composePush({ alert, payload: { tokens, isAnswered } }: AlertMessage) {
   const { id: alertId, type, details, occurred_at, timestamp } = alert
   const delayMs = Date.now() - Date.parse(occurred_at ?? timestamp)
   // Shown as news, what has waited on a phone, or for an answer, would send help to where that was an hour ago.
   const age = delayMs > MAX_DELAY_MS ? `${formatDuration(delayMs)} ago: ` : ''
-  const channelId = type === 'EMERGENCY' ? 'emergency_alerts' : 'incident_alerts'
+  const answer = isAnswered ? `${alert.answered_by_name ?? 'A colleague'} has answered. ` : ''
+  const channelId = type === 'EMERGENCY' && !isAnswered ? 'emergency_alerts' : 'incident_alerts'
   return preparePush({
     tokens,
     title: formatAlertTitle(type),
-    body: cutText(age + details, MAX_PUSH_BODY_LENGTH),
+    body: cutText(answer + age + details, MAX_PUSH_BODY_LENGTH),
     data: { alertId, alertType: type, channelId, path: findPath(alert) },
   })
 }
