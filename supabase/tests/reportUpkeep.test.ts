@@ -341,9 +341,13 @@ it('Calls a checkpoint missed once the silent phone of a colleague has nothing m
   await setSilent(true)
   await runJobs()
   expect(await readReport(shift)).toMatchObject({ rounds_remark: null })
-  await setSilent(false)
-  await runJobs()
-  expect(await readReport(shift)).toMatchObject({ rounds_remark: expect.stringMatching(/^Not scanned: /) })
+  const missed = { rounds_remark: expect.stringMatching(/^Not scanned: /) }
+  for (const isSilent of [false, true]) {
+    await setSilent(isSilent)
+    await backend.sql('insert into app.unchecked_reports (shift_id) values ($1) on conflict do nothing', [shift])
+    await runJobs()
+    expect(await readReport(shift), 'and takes nothing back').toMatchObject(missed)
+  }
 })
 
 it.each([

@@ -73,7 +73,8 @@ async function keepReport(client: SupabaseClient, shiftId: string): Promise<bool
   const end = report?.shift_end_time ?? hours?.end_time ?? shift.end_time
   const facts = gatherShiftFacts(record, start, end)
   const told_entries = countToldEntries(record.entries)
-  const rounds_remark = (await hasUnheardPhone(client, shift)) ? null : describeRounds(facts)
+  // Nor is anything taken back while a phone may bring more: that of the relief falls silent long after the night was judged.
+  const rounds_remark = (await hasUnheardPhone(client, shift)) ? (report?.rounds_remark ?? null) : describeRounds(facts)
   if (!report) {
     const officer = shift.profile_ref ? shift.officer_name || 'Unknown Officer' : 'Deleted Officer'
     const figures = { ...writeFigures(shift, record, facts, officer), told_entries, rounds_remark }
