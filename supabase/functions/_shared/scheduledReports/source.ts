@@ -344,10 +344,10 @@ export function createReportSource(
         .lt('log_entries.created_at', due)
         .overrideTypes<OpenShiftRow[], { merge: false }>(),
     )
-    // A mail that tells of the morning, too, may not leave out what the relief has reported by now.
-    const isOfMorning = lastDay !== days.at(-1)
-    const isExpected = ({ start_time: start, log_entries: incidents }: OpenShiftRow) =>
-      Date.parse(start) < period.expectedUntil.getTime() || (isOfMorning && incidents.length > 0)
+    // A mail that tells of the morning, too, may not leave out what the relief has reported by now, nor who is there besides.
+    const isOfNight = ({ start_time: start }: OpenShiftRow) => Date.parse(start) < period.expectedUntil.getTime()
+    const news = lastDay === days.at(-1) ? [] : rows.filter((row) => !isOfNight(row) && row.log_entries.length > 0)
+    const isExpected = (row: OpenShiftRow) => isOfNight(row) || news.some(({ site_id }) => site_id === row.site_id)
     const open = rows.filter(
       (row) =>
         isExpected(row) &&
