@@ -7,7 +7,7 @@ import { wait } from '../utils/wait'
 import {
   createAdminAlert,
   createLocationMismatchAlert,
-  findOpenCall,
+  findOwnCall,
   notifyAdminOfAlert,
   raiseAlertSurely,
 } from './adminAlertService'
@@ -36,16 +36,16 @@ const raise = (type: AdminAlertType, id?: string) =>
 const readAlerts = () => backend.sql<{ id: string }>('select id from admin_alerts')
 const readPushes = () => backend.sql<{ payload: object }>("select payload from outbox where kind = 'push'")
 
-it('knows since when a call for help waits for its answer', async () => {
-  expect(await findOpenCall(officer.id)).toBeNull()
+it('knows since when a call for help waits for its answer, and who has given it', async () => {
+  expect(await findOwnCall(officer.id)).toEqual({ openSince: null, answeredBy: null })
   await raise('EMERGENCY')
   await backend.sql(`update admin_alerts set "timestamp" = now() - interval '11 minutes'`)
-  const since = await findOpenCall(officer.id)
-  expect(Date.now() - Number(since)).toBeGreaterThan(600_000)
+  const call = await findOwnCall(officer.id)
+  expect(Date.now() - Number(call.openSince)).toBeGreaterThan(600_000)
   await raise('EMERGENCY')
-  expect(await findOpenCall(officer.id), 'after a second call').toBe(since)
-  await backend.sql('update admin_alerts set answered_at = now()')
-  expect(await findOpenCall(officer.id)).toBeNull()
+  expect(await findOwnCall(officer.id), 'after a second call').toEqual(call)
+  await backend.sql("update admin_alerts set answered_at = now(), answered_by_name = 'Dana'")
+  expect(await findOwnCall(officer.id)).toEqual({ openSince: null, answeredBy: 'Dana' })
 })
 
 it('tells the administrators by push and mail, and leaves no alarm on the own device', async () => {

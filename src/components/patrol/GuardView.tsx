@@ -25,12 +25,12 @@ import { ConnectivityStrip } from './ConnectivityStrip'
 import { ElsewhereBanner } from './ElsewhereBanner'
 import { GeofenceToast } from './GeofenceToast'
 import { GuardViewHeader } from './GuardViewHeader'
+import { OwnCallNotice } from './OwnCallNotice'
 import { PatrolDialogs } from './PatrolDialogs'
 import { PatrolOverview } from './PatrolOverview'
 import { PendingHandoffBanner } from './PendingHandoffBanner'
 import { ScanVerifiedOverlay, ScanVerifyingOverlay } from './ScanOverlays'
 import { SiteNews } from './SiteNews'
-import { UnansweredCallNotice } from './UnansweredCallNotice'
 import { UnsentCallNotice } from './UnsentCallNotice'
 import { useGeofenceNotice } from './useGeofenceNotice'
 import { usePatrolLink } from './usePatrolLink'
@@ -145,7 +145,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
           <PendingHandoffBanner guardId={user.id} siteId={site.id} />
           <PatrolLink userId={user.id} gpsSignalLost={view.gpsSignalLost} />
           <UnsentCallNotice />
-          <UnansweredCallNotice userId={user.id} logs={logs} />
+          <OwnCallNotice userId={user.id} logs={logs} />
           <SiteNews />
           <ShiftLimitBanner
             limits={shiftLimits}

@@ -1,12 +1,12 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { MINUTE_MS } from '../../config/constants'
-import { findOpenCall } from '../../services/adminAlertService'
+import { findOwnCall } from '../../services/adminAlertService'
 import { IncidentSeverity, type LogEntry } from '../../types/log'
 import { readTime } from '../../utils/clock'
-import { UnansweredCallNotice } from './UnansweredCallNotice'
+import { OwnCallNotice } from './OwnCallNotice'
 
-vi.mock('../../services/adminAlertService', () => ({ findOpenCall: vi.fn() }))
+vi.mock('../../services/adminAlertService', () => ({ findOwnCall: vi.fn() }))
 
 afterEach(() => {
   cleanup()
@@ -23,15 +23,19 @@ it.each([
   const start = readTime()
   const call = { id: 'call', type: 'INCIDENT', timestamp: start - 1, metadata: { severity: IncidentSeverity.CRITICAL } }
   for (const answer of answers) {
-    if (typeof answer === 'string') vi.mocked(findOpenCall).mockRejectedValue(new TypeError('Failed to fetch'))
-    else vi.mocked(findOpenCall).mockResolvedValueOnce(answer.since && start - 11 * MINUTE_MS)
+    if (typeof answer === 'string') vi.mocked(findOwnCall).mockRejectedValue(new TypeError('Failed to fetch'))
+    else {
+      const openSince = answer.since && start - 11 * MINUTE_MS
+      vi.mocked(findOwnCall).mockResolvedValueOnce({ openSince, answeredBy: openSince ? null : 'Dana' })
+    }
   }
   await act(
-    async () =>
-      void render(<UnansweredCallNotice userId="me" logs={isOfThisWatch ? [call as unknown as LogEntry] : []} />),
+    async () => void render(<OwnCallNotice userId="me" logs={isOfThisWatch ? [call as unknown as LogEntry] : []} />),
   )
   const isShown = () => screen.queryByText('No answer to your call yet') !== null
   expect(isShown()).toBe(isOld)
+  const isAnswered = answers.some((answer) => typeof answer !== 'string' && answer.since === null)
+  expect(screen.queryByText('Dana has seen it.') !== null).toBe(isAnswered)
   await act(() => vi.advanceTimersByTimeAsync(11 * MINUTE_MS))
   expect(isShown()).toBe(isTold)
 })
