@@ -37,7 +37,7 @@ const readAlerts = () => backend.sql<{ id: string }>('select id from admin_alert
 const readPushes = () => backend.sql<{ payload: object }>("select payload from outbox where kind = 'push'")
 
 it('knows since when a call for help waits for its answer, and who has given it', async () => {
-  expect(await findOwnCall(officer.id)).toEqual({ openSince: null, answeredBy: null })
+  expect(await findOwnCall(officer.id)).toEqual({ openSince: null, answered: null })
   await raise('EMERGENCY')
   await backend.sql(`update admin_alerts set "timestamp" = now() - interval '11 minutes'`)
   const call = await findOwnCall(officer.id)
@@ -45,7 +45,7 @@ it('knows since when a call for help waits for its answer, and who has given it'
   await raise('EMERGENCY')
   expect(await findOwnCall(officer.id), 'after a second call').toEqual(call)
   await backend.sql("update admin_alerts set answered_at = now(), answered_by_name = 'Dana'")
-  expect(await findOwnCall(officer.id)).toEqual({ openSince: null, answeredBy: 'Dana' })
+  expect(await findOwnCall(officer.id)).toEqual({ openSince: null, answered: { id: expect.any(String), by: 'Dana' } })
 })
 
 it('tells the administrators by push and mail, and leaves no alarm on the own device', async () => {

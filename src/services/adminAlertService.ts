@@ -93,23 +93,24 @@ export async function raiseAlert({ occurredAt = readTime(), ...alert }: NewAdmin
 export interface OwnCall {
   /** Since when (ms) it is at the office, and nobody has answered that one or a later one. */
   openSince: number | null
-  /** Who has answered the newest one. */
-  answeredBy: string | null
+  /** The newest one that has an answer, by the id of its incident. */
+  answered: { id: string; by: string } | null
 }
 
 /** What has become of somebody's calls for help of the last hours. */
 export async function findOwnCall(officerId: string): Promise<OwnCall> {
   const since = new Date(readTime() - 2 * HOUR_MS).toISOString()
-  const calls = requireBackendClient().from('admin_alerts').select('answered_at, answered_by_name, timestamp')
+  const calls = requireBackendClient().from('admin_alerts').select('id, answered_at, answered_by_name, timestamp')
   const recent = calls.match({ officer_id: officerId, type: AdminAlertType.EMERGENCY }).gt('timestamp', since)
   const newestFirst = await readAnswer<
-    { answered_at: string | null; answered_by_name: string | null; timestamp: string }[]
+    { id: string; answered_at: string | null; answered_by_name: string | null; timestamp: string }[]
   >(recent.order('timestamp', { ascending: false }))
-  const answered = newestFirst.findIndex((call) => call.answered_at !== null)
-  const oldest = (answered < 0 ? newestFirst : newestFirst.slice(0, answered)).at(-1)
+  const index = newestFirst.findIndex((call) => call.answered_at !== null)
+  const answered = newestFirst[index]
+  const oldest = (answered ? newestFirst.slice(0, index) : newestFirst).at(-1)
   return {
     openSince: oldest ? Date.parse(oldest.timestamp) : null,
-    answeredBy: answered === 0 ? (newestFirst[0]?.answered_by_name ?? 'Your office') : null,
+    answered: answered ? { id: answered.id, by: answered.answered_by_name ?? 'Your office' } : null,
   }
 }
 

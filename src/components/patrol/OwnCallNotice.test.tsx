@@ -26,7 +26,10 @@ it.each([
     if (typeof answer === 'string') vi.mocked(findOwnCall).mockRejectedValue(new TypeError('Failed to fetch'))
     else {
       const openSince = answer.since && start - 11 * MINUTE_MS
-      vi.mocked(findOwnCall).mockResolvedValueOnce({ openSince, answeredBy: openSince ? null : 'Dana' })
+      vi.mocked(findOwnCall).mockResolvedValueOnce({
+        openSince,
+        answered: openSince ? null : { id: 'call', by: 'Dana' },
+      })
     }
   }
   await act(
@@ -38,4 +41,11 @@ it.each([
   expect(screen.queryByText('Dana has seen it.') !== null).toBe(isAnswered)
   await act(() => vi.advanceTimersByTimeAsync(11 * MINUTE_MS))
   expect(isShown()).toBe(isTold)
+})
+
+it('takes the answer to an earlier call for none to a new one', async () => {
+  const call = { id: 'new', type: 'INCIDENT', timestamp: readTime(), metadata: { severity: IncidentSeverity.CRITICAL } }
+  vi.mocked(findOwnCall).mockResolvedValue({ openSince: null, answered: { id: 'earlier', by: 'Dana' } })
+  await act(async () => void render(<OwnCallNotice userId="me" logs={[call as unknown as LogEntry]} />))
+  expect(screen.queryByText('Dana has seen it.')).toBeNull()
 })

@@ -15,7 +15,7 @@ const ANSWER_TIME_MS = 10 * MINUTE_MS
  */
 export function OwnCallNotice({ userId, logs }: { userId: string; logs: LogEntry[] }) {
   const now = useNow(MINUTE_MS, readTime)
-  const [known, setKnown] = useState<OwnCall & { askedAt: number }>({ openSince: null, answeredBy: null, askedAt: 0 })
+  const [known, setKnown] = useState<OwnCall & { askedAt: number }>({ openSince: null, answered: null, askedAt: 0 })
   const call = logs.findLast(
     ({ type, timestamp, metadata }) =>
       type === LogEntryType.INCIDENT &&
@@ -30,16 +30,14 @@ export function OwnCallNotice({ userId, logs }: { userId: string; logs: LogEntry
     findOwnCall(userId).then(
       (found) => setKnown({ ...found, askedAt: now }),
       // The line may go with the call: then no answer comes through either.
-      () =>
-        setKnown((last) =>
-          call && last.askedAt < call.timestamp ? { ...last, openSince: call.timestamp, answeredBy: null } : last,
-        ),
+      () => setKnown((last) => (call && last.askedAt < call.timestamp ? { ...last, openSince: call.timestamp } : last)),
     )
   }, [userId, call?.id, now])
-  if (known.answeredBy && call) {
+  // The answer to an earlier call says nothing of one that may still be on its way.
+  if (known.answered && known.answered.id === call?.id) {
     return (
       <Notice tone="success" isUrgent={false} title="Your call was answered" className="m-3 mb-0">
-        {known.answeredBy} has seen it.
+        {known.answered.by} has seen it.
       </Notice>
     )
   }
