@@ -300,13 +300,19 @@ it('A report is renewed once with what it lacks, and says when', async () => {
   expect(await readHours(shift)).toMatchObject({ hours: 3 })
 })
 
-it("A colleague's scans that come late take back what the report calls missed", async () => {
+/** A reported shift in which one checkpoint of several was scanned. */
+async function scanOxygenStoreAlone(): Promise<string> {
   await signIn('officer')
   await backend.sql('delete from shifts where site_id = $1', [HILLCREST])
   const [start, end] = [minutesAgo(200), minutesAgo(20)]
   const shift = await endPatrol(start, end)
   await record(shift, 'SCAN', 'Verified Checkpoint: Oxygen Store', minutesAgo(90))
   await fileReport(shift, start, end)
+  return shift
+}
+
+it("A colleague's scans that come late take back what the report calls missed", async () => {
+  const shift = await scanOxygenStoreAlone()
   await runJobs()
   expect(await readReport(shift)).toMatchObject({
     compliance_score: 20,
@@ -329,12 +335,7 @@ it("A colleague's scans that come late take back what the report calls missed", 
 })
 
 it('Calls a checkpoint missed once the silent phone of a colleague has nothing more to bring', async () => {
-  await signIn('officer')
-  await backend.sql('delete from shifts where site_id = $1', [HILLCREST])
-  const [start, end] = [minutesAgo(200), minutesAgo(20)]
-  const shift = await endPatrol(start, end)
-  await record(shift, 'SCAN', 'Verified Checkpoint: Oxygen Store', minutesAgo(90))
-  await fileReport(shift, start, end)
+  const shift = await scanOxygenStoreAlone()
   const other = await endPatrol(minutesAgo(190), minutesAgo(100), HILLCREST, await findPerson('admin'))
   const setSilent = (isSilent: boolean) =>
     backend.sql('update shifts set is_unheard = $2 where id = $1', [other, isSilent])
