@@ -12,7 +12,13 @@ const HOMES: Record<string, string[]> = {
   ],
   patrol: ['shell/OfficerShell', 'patrol/GuardView'],
   officer: ['shell/OfficerShell', 'officer/GuardDashboard'],
-  command: ['command/AdminDashboard', 'command/CommandCenterView', 'command/EmergencyAlerts'],
+  command: [
+    'command/AdminDashboard',
+    'command/CommandCenterView',
+    'command/EmergencyAlerts',
+    // Two seconds later it would fetch the whole patrol for one function.
+    '../services/credentialAlertService',
+  ],
 }
 
 interface ModuleGraph {
