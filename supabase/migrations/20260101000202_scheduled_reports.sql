@@ -461,6 +461,28 @@ create trigger end_report_access_of_leavers after update on public.profiles
   )
   execute function app.end_report_access();
 
+-- Support locks an agency's only administrator for a lost phone: then nobody is there to hear that the payroll has stopped.
+create function app.tell_stopped_payroll() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  with untold as (
+    delete from public.admin_alerts a
+    where a.organization_id = new.organization_id and a.type = 'PAYROLL_STOPPED' and a.answered_at is null
+      and a."timestamp" > now() - interval '30 days' and not exists (select from public.outbox o where o.alert_id = a.id)
+    returning a.type, a.organization_id, a.details, a.metadata
+  )
+  insert into public.admin_alerts (type, organization_id, details, metadata) select * from untold;
+  return null;
+end
+$$;
+create trigger tell_stopped_payroll after update on public.profiles
+  for each row when (
+    new.is_active and new.role <> 'GUARD'
+    and (not old.is_active or old.role = 'GUARD' or old.organization_id is distinct from new.organization_id)
+  )
+  execute function app.tell_stopped_payroll();
+
 -- Of a site that leaves a report, a copy tells its readers the last shifts. Whatever becomes of the report meanwhile, these
 -- belong to nobody else.
 create function app.tell_last_shifts(
