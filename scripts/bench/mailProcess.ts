@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { WebSocket } from 'ws'
-import type { ScheduleRow } from '../../supabase/functions/_shared/scheduledReports/source.ts'
+import type { ScheduleRow } from '../../supabase/functions/_shared/scheduledReports/schedule.ts'
 
 // Builds one scheduled report in a process of its own, as the platform does, and tells what it computed for.
 Object.assign(globalThis, { WebSocket, Deno: { env: { get: (name: string) => process.env[name] } } })

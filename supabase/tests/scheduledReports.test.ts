@@ -7,7 +7,7 @@ import { addShift, addSite, findPerson, readRow } from '../../src/testing/rows'
 import { groupBy } from '../../src/utils/groupBy'
 import { deliverScheduledReport } from '../functions/_shared/scheduledReports/delivery.ts'
 import { findReportPeriod, findRequestedStart, writeDay } from '../functions/_shared/scheduledReports/period.ts'
-import { findToldSite } from '../functions/_shared/scheduledReports/source.ts'
+import { findToldSite } from '../functions/_shared/scheduledReports/schedule.ts'
 
 const SAMUEL = 'b0000000-0000-4000-8000-000000000004'
 const LAKESIDE_TOWER = 'c0000000-0000-4000-8000-000000000002'

@@ -4,7 +4,7 @@ import { answerPost } from '../_shared/answers.ts'
 import { requireServiceKey } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
 import { deliverScheduledReport } from '../_shared/scheduledReports/delivery.ts'
-import type { ScheduleRow } from '../_shared/scheduledReports/source.ts'
+import type { ScheduleRow } from '../_shared/scheduledReports/schedule.ts'
 import { keepReports } from './reportUpkeep.ts'
 
 /** The platform ends functions that run for minutes; what is still due then waits for the next run. */

@@ -2,7 +2,7 @@ import { answerInvoke, Refusal, requireId } from '../_shared/answers.ts'
 import { requireAdmin } from '../_shared/caller.ts'
 import { unwrap } from '../_shared/clients.ts'
 import { type Delivery, deliverScheduledReport } from '../_shared/scheduledReports/delivery.ts'
-import type { ScheduleRow } from '../_shared/scheduledReports/source.ts'
+import type { ScheduleRow } from '../_shared/scheduledReports/schedule.ts'
 
 // Sends a report at once; its schedule goes on as before.
 Deno.serve(

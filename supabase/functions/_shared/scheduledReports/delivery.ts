@@ -9,7 +9,8 @@ import type { ReportContent } from './content.ts'
 import { DAY_MS, findReportPeriod, findRequestedStart, type ReportPeriod } from './period.ts'
 import { composeForReaders } from './readers.ts'
 import { buildReportMail } from './reportMail.ts'
-import { ALL_SITES, createReportSource, findToldSite, type ScheduleRow } from './source.ts'
+import { ALL_SITES, findToldSite, type ScheduleRow } from './schedule.ts'
+import { createReportSource } from './source.ts'
 import { createClock } from './words.ts'
 
 /** A failing mail service gets so long to recover: the last try is over before the next daily report is due. */

@@ -1,7 +1,8 @@
 import { PENDING_FILES } from '../../../../src/utils/reports/incidentMedia.ts'
 import type { FactTable, KeyFigure, Tone } from '../figures.ts'
 import type { ReportContent, ReportContext } from './content.ts'
-import type { Incident, OpenShift } from './source.ts'
+import type { OpenShift } from './openShifts.ts'
+import type { Incident } from './records.ts'
 import {
   capitalize,
   count,

@@ -3,7 +3,7 @@ import type { FactTable } from '../figures.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import { describeOpenShifts } from './incidents.ts'
 import type { ReportPeriod } from './period.ts'
-import type { WorkedTime } from './source.ts'
+import type { WorkedTime } from './records.ts'
 import {
   capitalize,
   count,

@@ -1,7 +1,8 @@
 import { createServiceClient, unwrap } from '../clients.ts'
 import { composeReport, type ReportContent } from './content.ts'
 import type { ReportPeriod } from './period.ts'
-import { createReportSource, type ScheduleRow } from './source.ts'
+import type { ScheduleRow } from './schedule.ts'
+import { createReportSource } from './source.ts'
 
 /** Recipients who read the same. */
 export interface Readers {

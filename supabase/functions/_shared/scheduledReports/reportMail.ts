@@ -10,7 +10,7 @@ import { isPrintable } from '../pdfParts.ts'
 import type { ReportContent } from './content.ts'
 import { layOutScheduledReport } from './pdf.ts'
 import type { ReportPeriod } from './period.ts'
-import type { ScheduleRow } from './source.ts'
+import type { ScheduleRow } from './schedule.ts'
 import { writeNumber } from './words.ts'
 
 /** Mail clients cut long mails off. */

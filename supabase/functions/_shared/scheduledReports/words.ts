@@ -3,8 +3,10 @@ import { averageScores, COUNTED_ONCE } from '../../../../src/utils/reports/compl
 import { nameChangedClocks, nameDoubledClock } from '../../../../src/utils/reports/reportDateTime.ts'
 import { UNFINISHED } from '../../../../src/utils/reports/reportState.ts'
 import type { BarChart, FactRow, FactTable, Tone } from '../figures.ts'
+import type { OpenShift } from './openShifts.ts'
 import { type ReportPeriod, toPlainSpaces } from './period.ts'
-import type { CorrectedShift, OpenShift, Shift } from './source.ts'
+import type { Shift } from './records.ts'
+import type { CorrectedShift } from './shifts.ts'
 
 // How the reports count and write.
 
