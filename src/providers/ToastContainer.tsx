@@ -34,7 +34,7 @@ function PlacedToasts({ toasts, removeToast }: ToastContainerProps) {
         'pointer-events-none flex flex-col items-center gap-1.5',
         place === document.body
           ? 'fixed inset-x-4 top-[calc(76px+var(--spacing-safe-top))] z-emergency sm:right-[max(1rem,var(--spacing-safe-right))] sm:left-auto sm:items-end [body:has([data-alarm])_&]:top-auto [body:has([data-alarm])_&]:bottom-[max(5rem,var(--spacing-safe-bottom))]'
-          : 'max-h-[50dvh] overflow-y-auto px-3 py-2 xl:items-end xl:px-6 xl:pb-3',
+          : 'max-h-[50dvh] overflow-y-auto px-3 py-2 xl:flex-row xl:flex-wrap xl:items-end xl:justify-end xl:px-6 xl:pb-3',
       )}
     >
       {toasts.map((toast) => (

@@ -131,19 +131,22 @@ function MapControls({ onZoom }: { onZoom: (direction: 'in' | 'out') => void }) 
     onZoom(direction)
   }
   return (
-    <div className="absolute top-1/2 right-3 flex -translate-y-1/2 flex-col gap-2">
-      <IconButton
-        icon={Plus}
-        label="Zoom in"
-        onClick={() => press('in')}
-        className="border border-border-strong bg-card shadow-raised"
-      />
-      <IconButton
-        icon={Minus}
-        label="Zoom out"
-        onClick={() => press('out')}
-        className="border border-border-strong bg-card shadow-raised"
-      />
+    // On a low map they would lie over its other buttons: there fingers or the wheel do it.
+    <div className="pointer-events-none absolute inset-0 [container-type:size]">
+      <div className="pointer-events-auto absolute top-1/2 right-3 flex -translate-y-1/2 flex-col gap-2 [@container(height<16rem)]:hidden">
+        <IconButton
+          icon={Plus}
+          label="Zoom in"
+          onClick={() => press('in')}
+          className="border border-border-strong bg-card shadow-raised"
+        />
+        <IconButton
+          icon={Minus}
+          label="Zoom out"
+          onClick={() => press('out')}
+          className="border border-border-strong bg-card shadow-raised"
+        />
+      </div>
     </div>
   )
 }

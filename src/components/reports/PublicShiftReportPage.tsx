@@ -145,7 +145,9 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
               label="Expires"
               value={
                 expiresAt && (
-                  <span className="block text-sm/5 sm:text-base/7">{new Date(expiresAt).toLocaleString()}</span>
+                  <span className="block text-sm/5 sm:text-base/7">
+                    {new Date(expiresAt).toLocaleString([], { dateStyle: 'short', timeStyle: 'short' })}
+                  </span>
                 )
               }
             />

@@ -31,7 +31,12 @@ interface MetricCardProps {
 
 export const MetricCard = memo(function MetricCard({ label, value, accent = false, className }: MetricCardProps) {
   return (
-    <div className={classNames('min-w-[min(100%,9rem)] flex-1 bg-card px-4 py-4 sm:px-5', className)}>
+    <div
+      className={classNames(
+        'flex min-w-[min(100%,9rem)] flex-1 flex-col justify-between bg-card px-4 py-4 sm:px-5',
+        className,
+      )}
+    >
       <dt className="text-label text-muted-foreground uppercase">{label}</dt>
       <dd className={classNames('mt-1 font-mono text-lg font-semibold wrap-anywhere', accent && 'text-destructive')}>
         {value}
