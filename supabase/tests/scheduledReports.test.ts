@@ -1111,10 +1111,15 @@ describe('The delivery', () => {
     )
     const id = await addSchedule({ frequency: 'daily', guard_ids: [guard.id], report_type: 'incident_report' })
     await deliverScheduledReport(await readSchedule(id), null, Date.parse('2017-05-02T15:00Z'))
-    expect((await readMails())[0]?.text).toMatch(/In unfinished shifts\n(.*\n){0,6}.*Fire/)
     expect((await readMails())[0]?.text).toContain(
       '1 shift was still under way, with 2 incidents so far, 1 of high or critical severity, and will be in a later mail. 1 shift had no report yet and will be in a later mail. No incidents were reported in finished shifts.',
     )
+    const soFar = /with 2 incidents so far(.*\n)+In unfinished shifts\n(.*\n){0,6}.*Fire/
+    for (const report_type of ['incident_report', 'shift_summary', 'compliance_report', 'performance_report']) {
+      const other = await addSchedule({ frequency: 'daily', guard_ids: [guard.id], report_type })
+      await deliverScheduledReport(await readSchedule(other), null, Date.parse('2017-05-02T15:00Z'))
+      expect((await readMails())[0]?.text).toMatch(soFar)
+    }
     await backend.sql('delete from guards where user_id = $1', [guard.id])
     await backend.sql(
       `insert into guards (user_id, organization_id, status, shift_id, updated_at)

@@ -1,6 +1,6 @@
 import { COUNTED_ONCE } from '../../../../src/utils/reports/compliance.ts'
 import type { ReportContent, ReportContext } from './content.ts'
-import { describeOpenShifts, listIncidents } from './incidents.ts'
+import { describeOpenShifts, tellIncidents } from './incidents.ts'
 import {
   average,
   count,
@@ -31,6 +31,7 @@ export async function composeCompliance({ source, period }: ReportContext): Prom
   const earlier = shifts.filter(({ day }) => day < period.days[0])
   const mean = average(shifts, 'compliance')
   const timeZones = listTimeZones([...shifts, ...incidents, ...openShifts, ...corrections])
+  const news = tellIncidents(incidents, openShifts, timeZones)
   const quietSites = await source.readQuietSites(shifts)
   const sites = groupBySite(shifts).map((site) => ({ ...site, mean: average(site.own, 'compliance') }))
   return {
@@ -51,6 +52,7 @@ export async function composeCompliance({ source, period }: ReportContext): Prom
       { label: 'Trust Score', ...writeScore(average(rated, 'trust')) },
       { label: 'Complete Shifts', value: rated.length > 0 ? `${complete} of ${rated.length}` : 'N/A' },
       { label: `Below ${GOOD_SCORE}%`, value: String(weak.length), tone: weak.length > 0 ? 'warning' : undefined },
+      ...news.figures,
     ],
     chart: {
       title: 'Compliance by site',
@@ -75,8 +77,7 @@ export async function composeCompliance({ source, period }: ReportContext): Prom
         empty: NO_SHIFTS,
       },
       { ...listShifts(`Shifts below ${GOOD_SCORE}%`, weak, timeZones), empty: 'None.' },
-      // Perhaps its readers get no other report.
-      ...(incidents.length > 0 ? [listIncidents(incidents, timeZones)] : []),
+      ...news.tables,
       ...listCorrections(corrections, timeZones),
       // The average tells nothing of nights on which nobody came.
       listShifts('Shifts', sortBySite(shifts), timeZones, openShifts),

@@ -87,7 +87,7 @@ export async function composeIncidents({ source, period }: ReportContext): Promi
 }
 
 /** The gravest first. */
-export function listIncidents(incidents: Incident[], timeZones: string[]): FactTable {
+function listIncidents(incidents: Incident[], timeZones: string[]): FactTable {
   const clock = createClock(timeZones)
   return {
     title: 'Incidents',
@@ -116,8 +116,14 @@ function describeMedia({ mediaCount, isUploadPending }: Incident): string {
   return told.length > 0 ? `${told.join(' ')} Ask for the report's link to see them.` : ''
 }
 
+/** Perhaps the readers of hours and scores get no other report. */
+export function tellIncidents(incidents: Incident[], openShifts: OpenShift[], timeZones: string[]) {
+  const { figures, tables } = tellIncidentsSoFar(openShifts, timeZones)
+  return { figures, tables: incidents.length > 0 ? [...tables, listIncidents(incidents, timeZones)] : tables }
+}
+
 /** Where officers change at the hour of the mail, the whole night would be told a day late. */
-export function tellIncidentsSoFar(
+function tellIncidentsSoFar(
   openShifts: OpenShift[],
   timeZones: string[],
 ): { figures: KeyFigure[]; tables: FactTable[] } {
@@ -143,7 +149,7 @@ export function describeIncidents(incidents: Incident[], openShifts: OpenShift[]
     incidents.length === 0
       ? `No incidents were reported${openShifts.length > 0 ? ' in finished shifts' : ''}.`
       : `${count(incidents.length, 'incident')} ${verb} reported${describeSevere(incidents)}.${describeLate(incidents)}`
-  const open = describeOpenShifts(openShifts, describeSoFar)
+  const open = describeOpenShifts(openShifts)
   const hasMore = openShifts.some((shift) => shift.incidents.length > 0)
   return (hasMore ? [open, told] : [told, open]).filter(Boolean).join(' ')
 }
@@ -158,7 +164,7 @@ function describeSevere(incidents: Pick<Incident, 'severity'>[]): string {
   return severe > 0 ? `, ${incidents.length > 1 ? `${severe} ` : ''}of high or critical severity` : ''
 }
 
-export function describeOpenShifts(shifts: OpenShift[], describe = (_: OpenShift[]) => ''): string {
+export function describeOpenShifts(shifts: OpenShift[], describe = describeSoFar): string {
   const running = shifts.filter(({ hasEnded }) => !hasEnded)
   const ended = shifts.filter(({ hasEnded }) => hasEnded)
   return [

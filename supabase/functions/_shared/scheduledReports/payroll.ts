@@ -53,7 +53,7 @@ export async function composePayroll({ source, period }: ReportContext): Promise
       approvedHours > 0 && `Approved since the last report: ${writeHours(approvedHours)}.${describeChange(all)}`,
       stillWaiting.length > 0 &&
         `${writeHours(sumHours(stillWaiting))} of earlier reports still wait for approval${isCorrected ? ', as they were told; their corrections are in the sums above' : ''}.`,
-      describeOpenShifts(openShifts),
+      describeOpenShifts(openShifts, () => ''),
     ]
       .filter(Boolean)
       .join(' '),

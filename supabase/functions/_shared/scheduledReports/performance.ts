@@ -1,6 +1,6 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import type { ReportContent, ReportContext } from './content.ts'
-import { describeOpenShifts, listIncidents } from './incidents.ts'
+import { describeOpenShifts, tellIncidents } from './incidents.ts'
 import {
   average,
   count,
@@ -28,6 +28,7 @@ export async function composePerformance({ source, period }: ReportContext): Pro
     source.readOpenShifts(),
   ])
   const timeZones = listTimeZones([...shifts, ...incidents, ...openShifts, ...corrections])
+  const news = tellIncidents(incidents, openShifts, timeZones)
   // An incident may come later than its shift, which an earlier report has told.
   const shiftsOf = groupBy(shifts, ({ officerId }) => officerId)
   const incidentsOf = groupBy(incidents, ({ officerId }) => officerId)
@@ -56,6 +57,7 @@ export async function composePerformance({ source, period }: ReportContext): Pro
       { label: 'Hours', value: writeNumber(sumHours(shifts)) },
       { label: 'Compliance', ...writeScore(compliance) },
       { label: 'Trust Score', ...writeScore(average(shifts, 'trust')) },
+      ...news.figures,
     ],
     chart: {
       title: 'Compliance by officer',
@@ -84,7 +86,7 @@ export async function composePerformance({ source, period }: ReportContext): Pro
         empty: NO_SHIFTS,
         remark: explainScores(shifts),
       },
-      ...(incidents.length > 0 ? [listIncidents(incidents, timeZones)] : []),
+      ...news.tables,
       ...listCorrections(corrections, timeZones),
       // Their number tells nothing of nights on which nobody came.
       listShifts('Shifts', sortBySite(shifts), timeZones, openShifts),

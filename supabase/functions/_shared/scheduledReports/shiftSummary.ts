@@ -1,6 +1,6 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import type { ReportContent, ReportContext } from './content.ts'
-import { describeIncidents, listIncidents, rateIncidents, tellIncidentsSoFar } from './incidents.ts'
+import { describeIncidents, rateIncidents, tellIncidents } from './incidents.ts'
 import {
   average,
   count,
@@ -33,7 +33,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
   const sites = groupBySite(shifts)
   const quietSites = await source.readQuietSites(shifts)
   const timeZones = listTimeZones([...shifts, ...openShifts, ...corrections, ...incidents])
-  const soFar = tellIncidentsSoFar(openShifts, timeZones)
+  const news = tellIncidents(incidents, openShifts, timeZones)
   const hours = sumHours(shifts)
   const worked = `${count(officers, 'officer')} worked ${count(shifts.length, 'shift')} at ${count(sites.length, 'site')}, ${writeHours(hours)} in all.${describeOtherDays(shifts, period)}`
   return {
@@ -48,7 +48,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
       { label: 'Shifts', value: String(shifts.length) },
       { label: 'Hours', value: writeNumber(hours) },
       { label: 'Incidents', value: String(incidents.length), tone: rateIncidents(incidents) },
-      ...soFar.figures,
+      ...news.figures,
       { label: 'Compliance', ...writeScore(average(shifts, 'compliance')) },
     ],
     chart:
@@ -65,8 +65,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
         : { title: 'Hours by site', bars: rank(sites.map(({ site, own }) => toHoursBar(site, own))) },
     tables: [
       // Whoever reads of a theft wants to know what is gone.
-      ...soFar.tables,
-      ...(incidents.length > 0 ? [listIncidents(incidents, timeZones)] : []),
+      ...news.tables,
       {
         title: 'Sites',
         isSum: true,
