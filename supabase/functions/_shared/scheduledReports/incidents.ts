@@ -73,7 +73,9 @@ export async function composeIncidents({ source, period }: ReportContext): Promi
         ...watches,
         rows: [
           ...watches.rows,
-          ...quietSites.map((name) => ({ name: 'No finished shift', note: name, values: ['0', 'N/A'] })),
+          ...quietSites
+            .filter((name) => !openShifts.some(({ site }) => site === name))
+            .map((name) => ({ name: 'No finished shift', note: name, values: ['0', 'N/A'] })),
         ],
       },
     ],
