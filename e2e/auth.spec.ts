@@ -226,7 +226,7 @@ test.describe('an invitation', () => {
     await page.goto(link)
     await expect(page.getByText('Your invitation could not be looked up.')).toBeVisible()
     await page.unrouteAll()
-    await press(page, 'Try again')
+    await press(page, 'Retry')
     await expect(page.getByLabel('Email Address')).toBeVisible()
   })
 

@@ -13,7 +13,7 @@ export function UncheckedInvitationCard({ onRetry }: { onRetry: () => Promise<un
       description="Your invitation could not be looked up. It may well be good: check your connection, or wait a moment."
     >
       <Button variant="primary" size="lg" className="w-full" isBusy={retrying.isBusy} onClick={retrying.run}>
-        Try again
+        Retry
       </Button>
     </AuthFrame>
   )

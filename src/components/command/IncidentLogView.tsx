@@ -1,4 +1,4 @@
-import { ChevronDown, RefreshCw, TriangleAlert } from 'lucide-react'
+import { ChevronDown, RotateCw, TriangleAlert } from 'lucide-react'
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
 import { DAY_MS } from '../../config/constants'
 import { useAction } from '../../controllers/useAction'
@@ -74,7 +74,7 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
             </span>
             <Badge variant={view.isLive ? 'success' : 'warning'}>{view.isLive ? 'Live' : 'Paused'}</Badge>
             <Button
-              icon={RefreshCw}
+              icon={RotateCw}
               isBusy={log.status === 'loading' || log.isReloading}
               onClick={() => void log.reload()}
             >

@@ -1,4 +1,4 @@
-import { Building2, Filter, Map as MapIcon, RefreshCw, Users } from 'lucide-react'
+import { Building2, Filter, Map as MapIcon, RotateCw, Users } from 'lucide-react'
 import { useState } from 'react'
 import { useData } from '../../providers/DataProvider'
 import { countCredentialExpirations } from '../../services/credentialAlertService'
@@ -86,7 +86,7 @@ export function SimpleLiveOperationsView(props: SimpleLiveOperationsViewProps) {
               View Map
             </Button>
           )}
-          <Button size="sm" icon={RefreshCw} isBusy={live.isLoading} onClick={() => void live.reload()}>
+          <Button size="sm" icon={RotateCw} isBusy={live.isLoading} onClick={() => void live.reload()}>
             Refresh
           </Button>
         </>

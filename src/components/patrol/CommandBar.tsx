@@ -113,7 +113,7 @@ function describeStatus(props: CommandBarProps): ActionBarStatus | null {
     const text = `${countOf(unwrittenCount, 'dictated note')} not written down yet.`
     const action = (
       <Button size="sm" onClick={props.onRetryNotes}>
-        Try again
+        Retry
       </Button>
     )
     return { text, tone: 'destructive', action }

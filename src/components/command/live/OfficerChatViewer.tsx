@@ -1,4 +1,4 @@
-import { Image, LoaderCircle, MessageSquare, RefreshCw } from 'lucide-react'
+import { Image, LoaderCircle, MessageSquare, RotateCw } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useLiveList } from '../../../controllers/useLiveList'
 import { useLoad } from '../../../controllers/useLoad'
@@ -88,7 +88,7 @@ function Chat({ officerId, officerName, siteId, shiftStartTime }: Omit<OfficerCh
   return (
     <div className="flex flex-col gap-4">
       {failure}
-      <Button size="sm" icon={RefreshCw} isBusy={chat.isReloading} className="self-end" onClick={() => void reload()}>
+      <Button size="sm" icon={RotateCw} isBusy={chat.isReloading} className="self-end" onClick={() => void reload()}>
         Refresh
       </Button>
       {chat.data.length === 0 ? (

@@ -41,7 +41,7 @@ const logger = createLogger('EndShiftSheet')
 
 const NOTES_PATIENCE_MS = 20_000
 const UNWRITTEN_NOTE =
-  'What you dictated is not written down yet. Close this and tap "Try again", or confirm once more: it then joins the report as soon as this phone has a good line.'
+  'What you dictated is not written down yet. Close this and tap "Retry", or confirm once more: it then joins the report as soon as this phone has a good line.'
 
 const REPORTED_TYPES: LogEntryType[] = [
   LogEntryType.SCAN,

@@ -1,4 +1,4 @@
-import { ArrowLeft, LocateFixed, MapPin, RefreshCw } from 'lucide-react'
+import { ArrowLeft, LocateFixed, MapPin, RotateCw } from 'lucide-react'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
 import { Card } from '../../ui/Card'
@@ -27,7 +27,7 @@ export function GpsCheckpointList({ gps, onBack }: { gps: GpsCheckpointsState; o
             {error}
           </Notice>
         )}
-        <Button icon={RefreshCw} disabled={isAcquiring} onClick={gps.acquire}>
+        <Button icon={RotateCw} disabled={isAcquiring} onClick={gps.acquire}>
           {isAcquiring ? 'Acquiring...' : 'Retry GPS'}
         </Button>
       </Card>

@@ -1,4 +1,4 @@
-import { Check, Nfc, RotateCcw, Settings, TriangleAlert } from 'lucide-react'
+import { Check, Nfc, RotateCw, Settings, TriangleAlert } from 'lucide-react'
 import { useIsOnline } from '../../../controllers/useIsOnline'
 import { Button } from '../../ui/Button'
 import { ConfirmScan, ScanOutcome } from './ScanOutcome'
@@ -23,7 +23,7 @@ export function NfcScannerView({ scanner }: { scanner: NfcScannerState }) {
   const { scan } = scanner
   const isOnline = useIsOnline()
   const retry = (
-    <Button size="lg" icon={RotateCcw} className="flex-1" onClick={scanner.retry}>
+    <Button size="lg" icon={RotateCw} className="flex-1" onClick={scanner.retry}>
       Retry Scan
     </Button>
   )

@@ -1,4 +1,4 @@
-import { Check, Flashlight, FlashlightOff, RotateCcw, ScanLine, TriangleAlert } from 'lucide-react'
+import { Check, Flashlight, FlashlightOff, RotateCw, ScanLine, TriangleAlert } from 'lucide-react'
 import { useIsOnline } from '../../../controllers/useIsOnline'
 import { Badge } from '../../ui/Badge'
 import { Button, IconButton } from '../../ui/Button'
@@ -63,7 +63,7 @@ function QrResult({ scanner, scan, isOnline }: QrResultProps) {
       badge={isRejected ? 'Rejected' : 'Verified'}
       actions={
         isRejected ? (
-          <Button variant="primary" size="lg" icon={RotateCcw} className="flex-1" onClick={scanner.retry}>
+          <Button variant="primary" size="lg" icon={RotateCw} className="flex-1" onClick={scanner.retry}>
             Retry Scan
           </Button>
         ) : (

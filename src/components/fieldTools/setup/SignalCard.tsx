@@ -1,4 +1,4 @@
-import { CircleCheck, LoaderCircle, LocateFixed, MapPinCheck, RefreshCw, ShieldCheck, Wifi } from 'lucide-react'
+import { CircleCheck, LoaderCircle, LocateFixed, MapPinCheck, RotateCw, ShieldCheck, Wifi } from 'lucide-react'
 import { GPS_ACCURACY_MODERATE_M } from '../../../config/constants'
 import type { GpsSignalState } from '../../../types/gps'
 import { classNames } from '../../../utils/classNames'
@@ -65,7 +65,7 @@ export function SignalCard({ setup, isWide }: { setup: PatrolSetupState; isWide:
           </Button>
         ))}
       <IconButton
-        icon={RefreshCw}
+        icon={RotateCw}
         label="Retry GPS"
         disabled={isSearching}
         onClick={location.handleRetryGPS}

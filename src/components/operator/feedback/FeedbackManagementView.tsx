@@ -3,7 +3,7 @@ import { useLatest } from '../../../controllers/useLatest'
 import { FEEDBACK_PRIORITY_LABELS, FEEDBACK_STATUS_LABELS } from '../../../types/feedback'
 import { classNames } from '../../../utils/classNames'
 import { usePresence } from '../../ui/AnimatePresence'
-import { Button } from '../../ui/Button'
+import { Button, IconButton } from '../../ui/Button'
 import { EmptyState } from '../../ui/EmptyState'
 import { FailedState } from '../../ui/FailedState'
 import { FilterBar } from '../../ui/FilterBar'
@@ -42,11 +42,7 @@ export function FeedbackManagementView({ onSelectOrg }: { onSelectOrg?: (organiz
     <ConsoleFrame
       title="Feedback & Support"
       description="Manage user feedback and support tickets"
-      actions={
-        <Button icon={RotateCw} title="Refresh" isBusy={inbox.list.isReloading} onClick={inbox.reload}>
-          Refresh
-        </Button>
-      }
+      actions={<IconButton icon={RotateCw} label="Refresh" isBusy={inbox.list.isReloading} onClick={inbox.reload} />}
     >
       <div className="grid items-start gap-5 lg:grid-cols-2 2xl:grid-cols-[2fr_3fr]">
         <div className={classNames('flex min-w-0 flex-col gap-4', selected && 'max-lg:hidden')}>
