@@ -30,7 +30,10 @@ export function formatDeskClock(time: Date | number, isExact = false): string {
   return `${clock} ${Number(hours) < 12 ? 'AM' : 'PM'}`
 }
 
-/** "04:05 PM". */
+/** "4:05 PM". */
+const TIME = localFormat({ hour: 'numeric', minute: '2-digit' }, (time) => formatDeskClock(time))
+
+/** "04:05 PM", where times stand in line. */
 export const CLOCK = localFormat({ hour: '2-digit', minute: '2-digit' }, (time) =>
   formatDeskClock(time).padStart('04:05 PM'.length, '0'),
 )
@@ -41,21 +44,21 @@ export const DAY = localFormat({ weekday: 'short', month: 'short', day: 'numeric
   return `${weekday}, ${month} ${Number(day)}`
 })
 
-/** "Dec 9, 04:05 PM". */
-export const DAY_AND_CLOCK = localFormat(
-  { month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' },
-  (time) => `${DAY.format(time).slice('Wed, '.length)}, ${CLOCK.format(time)}`,
+/** "Dec 9, 4:05 PM". */
+export const DAY_AND_TIME = localFormat(
+  { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' },
+  (time) => `${DAY.format(time).slice('Wed, '.length)}, ${TIME.format(time)}`,
 )
 
 /** What a phone without a network had to keep for longer tells when it came in; null for all else. */
-export function describeDelay(occurredAt: number, arrivedAt: number): string | null {
+export function describeDelay(occurredAt: number, arrivedAt: number, clock = TIME): string | null {
   if (arrivedAt - occurredAt <= MAX_DELAY_MS) return null
   const isSameDay = new Date(occurredAt).toDateString() === new Date(arrivedAt).toDateString()
-  return `arrived ${(isSameDay ? CLOCK : DAY_AND_CLOCK).format(arrivedAt)}`
+  return `arrived ${(isSameDay ? clock : DAY_AND_TIME).format(arrivedAt)}`
 }
 
 /** The time of day, and before it the day unless that is today. */
-export function formatMoment(time: number): string {
+export function formatMoment(time: number, clock = TIME): string {
   const isToday = new Date(time).toDateString() === new Date().toDateString()
-  return (isToday ? CLOCK : DAY_AND_CLOCK).format(time)
+  return (isToday ? clock : DAY_AND_TIME).format(time)
 }

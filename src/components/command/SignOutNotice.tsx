@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { MINUTE_MS } from '../../config/constants'
 import { readSignOutTime } from '../../services/sessionService'
-import { CLOCK } from '../../utils/timeOfDay'
+import { formatMoment } from '../../utils/timeOfDay'
 import { Button } from '../ui/Button'
 import { Notice } from '../ui/Notice'
 
@@ -22,7 +22,7 @@ export function SignOutNotice({ onSignOut }: { onSignOut: () => Promise<void> })
     <Notice
       tone="warning"
       isUrgent
-      title={`This screen will be signed out at ${CLOCK.format(time)}`}
+      title={`This screen will be signed out at ${formatMoment(time)}`}
       className="mx-4 mt-3 shrink-0 sm:mx-6"
     >
       {/* Beside the text: the right edge lies under the cards of open calls. */}

@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom'
 import { useToastPlace } from '../../providers/ToastContainer'
 import type { GeofenceEventType } from '../../types/offline'
 import { classNames } from '../../utils/classNames'
+import { CLOCK } from '../../utils/timeOfDay'
 import type { Icon } from '../ui/icon'
 import { MotionDiv } from '../ui/MotionDiv'
 import { MODAL_STYLES } from '../ui/modalStyles'
@@ -91,9 +92,7 @@ export function GeofenceToast(props: GeofenceToastProps) {
           <span className="block font-semibold">{look.title}</span>
           <span className="block text-muted-foreground">{look.text(siteName, distance)}</span>
         </span>
-        <time className="shrink-0 font-mono text-xs text-muted-foreground">
-          {new Date(timestamp).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })}
-        </time>
+        <time className="shrink-0 font-mono text-xs text-muted-foreground">{CLOCK.format(timestamp)}</time>
       </button>
     </MotionDiv>,
     place,

@@ -7,6 +7,7 @@ import { useTheme } from '../../providers/ThemeProvider'
 import type { Site } from '../../types/site'
 import { classNames } from '../../utils/classNames'
 import { readTime } from '../../utils/clock'
+import { CLOCK } from '../../utils/timeOfDay'
 import { isInLosAngeles, isValidLocation } from '../../utils/validLocation'
 import type { Icon } from '../ui/icon'
 
@@ -55,7 +56,7 @@ function describeAge(time: number | undefined, now: number): string {
   if (minutes < 1) return 'Just now'
   if (minutes < 60) return `${minutes}m ago`
   if (minutes < 24 * 60) return `${Math.floor(minutes / 60)}h ${minutes % 60}m ago`
-  return new Date(time).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })
+  return CLOCK.format(time)
 }
 
 interface PositionCardProps extends Pick<LastKnownLocationCardProps, 'site'> {

@@ -1,5 +1,6 @@
 import { UserPlus, Users } from 'lucide-react'
 import { useData } from '../../providers/DataProvider'
+import { CLOCK } from '../../utils/timeOfDay'
 import { Button } from '../ui/Button'
 import { EmptyState } from '../ui/EmptyState'
 import { FilterBar } from '../ui/FilterBar'
@@ -69,7 +70,7 @@ export function PersonnelView(props: PersonnelViewProps) {
                 </Button>
               }
             >
-              Who is on patrol could not be read. Officers may be out there though they are shown off duty.
+              Who is on patrol could not be read.
             </Notice>
           )}
           {view.isWaiting ? (
@@ -169,7 +170,7 @@ function PeopleList({ view }: { view: ReturnType<typeof usePersonnelView> }) {
               <PersonnelListItem
                 key={user.id}
                 user={user}
-                displayStatus={getPersonnelDisplayStatus(user, duty)}
+                displayStatus={getPersonnelDisplayStatus(user, duty, sync.dutyStatus === 'loaded')}
                 cardStatus={getPersonnelCardStatus(user.guardCard)}
                 isOnline={duty !== undefined}
                 isSelf={user.id === view.currentUserId}
@@ -193,5 +194,5 @@ function PeopleList({ view }: { view: ReturnType<typeof usePersonnelView> }) {
 function describeSync({ isVisible, lastSynced }: { isVisible: boolean; lastSynced: number | null }): string {
   if (!isVisible) return 'Paused in background'
   if (!lastSynced) return 'Syncing on demand'
-  return `Last synced ${new Date(lastSynced).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })}`
+  return `Last synced ${CLOCK.format(lastSynced)}`
 }

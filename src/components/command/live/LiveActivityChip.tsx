@@ -12,7 +12,7 @@ import {
 } from 'lucide-react'
 import type { LiveActivity } from '../../../services/liveOperationsService'
 import { readCheckpointName } from '../../../utils/activityFeed'
-import { describeDelay, formatMoment } from '../../../utils/timeOfDay'
+import { CLOCK, describeDelay, formatMoment } from '../../../utils/timeOfDay'
 import type { Icon } from '../../ui/icon'
 
 const LOOKS: Record<string, { icon: Icon; look: string }> = {
@@ -31,7 +31,7 @@ const OTHER = { icon: CircleDot, look: 'text-muted-foreground' }
 export function LiveActivityChip({ activity, officerName }: { activity: LiveActivity; officerName?: string }) {
   const { type, content, happenedAt, arrivedAt } = activity
   const { icon: ActivityIcon, look } = LOOKS[type] ?? OTHER
-  const delay = describeDelay(happenedAt, arrivedAt)
+  const delay = describeDelay(happenedAt, arrivedAt, CLOCK)
   const checkpoint = readCheckpointName(type, content)
   return (
     <li className="flex shrink-0 items-center gap-2 rounded-lg border bg-card px-3 py-1.5 text-sm">
@@ -39,7 +39,7 @@ export function LiveActivityChip({ activity, officerName }: { activity: LiveActi
       {officerName && <span className="font-medium">{officerName}</span>}
       <span className="max-w-52 truncate">{checkpoint ? `Scanned ${checkpoint}` : content}</span>
       <time className="font-mono text-xs text-muted-foreground">
-        {[formatMoment(happenedAt), delay].filter(Boolean).join(' · ')}
+        {[formatMoment(happenedAt, CLOCK), delay].filter(Boolean).join(' · ')}
       </time>
     </li>
   )

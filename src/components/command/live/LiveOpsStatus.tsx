@@ -1,11 +1,9 @@
 import { useConnectivity } from '../../../controllers/useConnectivity'
 import { useNow } from '../../../controllers/useNow'
 import { formatCountdown } from '../../../utils/formatCountdown'
-import { timeFormat } from '../../../utils/timeOfDay'
+import { formatDeskClock } from '../../../utils/timeOfDay'
 import { Badge, type BadgeVariant } from '../../ui/Badge'
 import type { useLiveGuards } from './useLiveGuards'
-
-const TIME = timeFormat(undefined, { hour: '2-digit', minute: '2-digit', second: '2-digit' })
 
 const REALTIME_BADGES = {
   connected: { variant: 'success', text: 'Live Sync On', title: 'Realtime updates are active.' },
@@ -26,7 +24,7 @@ export function LiveOpsStatus({ live }: { live: ReturnType<typeof useLiveGuards>
   const realtime = REALTIME_BADGES[realtimeStatus]
   return (
     <div className="flex w-full flex-wrap items-center gap-x-4 gap-y-2 text-sm text-muted-foreground">
-      <span>Last updated: {lastUpdated ? TIME.format(lastUpdated) : '–'}</span>
+      <span>Last updated: {lastUpdated ? formatDeskClock(lastUpdated, true) : '–'}</span>
       {isPageVisible ? (
         <span>Next sync in {formatCountdown(pollMs - Math.max(0, now - (lastUpdated ?? now)))}</span>
       ) : (

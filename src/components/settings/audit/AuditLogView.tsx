@@ -4,6 +4,7 @@ import { useLatest } from '../../../controllers/useLatest'
 import { formatAuditAction, getActionSeverity } from '../../../services/administration/auditTrail'
 import type { AuditLog } from '../../../types/audit'
 import { formatAge } from '../../../utils/formatAge'
+import { CLOCK } from '../../../utils/timeOfDay'
 import { Badge } from '../../ui/Badge'
 import { Button, IconButton } from '../../ui/Button'
 import { DateRangeField } from '../../ui/DateField'
@@ -86,9 +87,7 @@ export function AuditLogView({ organizationId }: { organizationId: string }) {
         actions={
           <>
             <p className="text-right text-xs text-muted-foreground max-xl:hidden">
-              {audit.refreshedAt
-                ? `Last refreshed ${new Date(audit.refreshedAt).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })}`
-                : 'Not refreshed yet'}
+              {audit.refreshedAt ? `Last refreshed ${CLOCK.format(audit.refreshedAt)}` : 'Not refreshed yet'}
               <br />
               Manual refresh keeps this log quiet by default
             </p>
