@@ -21,7 +21,7 @@ const CATEGORIES = (
   ['SECURITY', 'SAFETY', 'PROPERTY', 'MEDICAL', 'FIRE', 'MAINTENANCE', 'NOTICE', 'OTHER'] satisfies IncidentCategory[]
 ).map((value) => ({ value, label: value, icon: INCIDENT_CATEGORY_STYLES[value].icon }))
 const SEVERITIES = [
-  { value: 'LOW', label: 'LOW' },
+  { value: 'LOW', label: 'LOW', tone: 'primary' },
   { value: 'MEDIUM', label: 'MEDIUM', tone: 'warning' },
   { value: 'HIGH', label: 'HIGH', tone: 'orange' },
   { value: 'CRITICAL', label: 'CRITICAL', tone: 'destructive' },

@@ -15,6 +15,7 @@ import { Button } from '../ui/Button'
 import { Card } from '../ui/Card'
 import { LoadingState } from '../ui/LoadingState'
 import { ReportTimeZone } from '../ui/reportTimeZone'
+import { StateFrame } from '../ui/StateFrame'
 import { METRIC_FRAME, MetricCard, MetricRow } from './ShiftMetricsGrid'
 import { StyledReportRenderer } from './StyledReportRenderer'
 
@@ -65,12 +66,14 @@ function ReportByLink() {
   }
   if (answer.status === 'failed' || !answer.data) {
     return (
-      <main className="flex min-h-dvh flex-col items-center justify-center p-6 text-center">
-        <CircleAlert className="size-10 text-destructive" />
-        <h1 className="mt-4 text-xl font-semibold">Report Unavailable</h1>
-        <p role="alert" className="mt-2 text-muted-foreground">
-          {explainFailure(answer.error)}
-        </p>
+      <main className="grid min-h-dvh place-items-center">
+        <StateFrame
+          role="alert"
+          tone="destructive"
+          icon={CircleAlert}
+          title="Report Unavailable"
+          description={explainFailure(answer.error)}
+        />
       </main>
     )
   }

@@ -35,7 +35,12 @@ export function ClientListPanel({ clients, search, onSearch, siteCounts, ...prop
       toolbar={
         <div className="flex gap-2">
           <SearchInput value={search} onChange={onSearch} placeholder="Search clients..." className="flex-1" />
-          <IconButton variant="primary" icon={Plus} label="Add New Client" onClick={props.onAddClient} />
+          <IconButton
+            variant={clients.load.data?.length === 0 ? 'outline' : 'primary'}
+            icon={Plus}
+            label="Add New Client"
+            onClick={props.onAddClient}
+          />
         </div>
       }
     >

@@ -30,6 +30,7 @@ export function SiteListPanel({ list, clientNames, clientCount, selectedSiteId, 
   // An operator without an agency has none to load.
   const isUnknown = sites.length === 0 && (loadingState === 'loading' || loadingState === 'error')
   const isOwnOnly = query.organizationId !== null
+  const offersFirst = !isUnknown && foundCount === 0 && !query.search
   const activeCount = [query.client !== 'ALL', query.scanMode !== 'ALL'].filter(Boolean).length
   const select = { size: 'sm', className: 'min-w-32 flex-1' } as const
 
@@ -47,7 +48,14 @@ export function SiteListPanel({ list, clientNames, clientCount, selectedSiteId, 
           search={query.search}
           onSearch={(search) => changeQuery({ search })}
           searchPlaceholder="Search sites..."
-          action={<IconButton variant="primary" icon={Plus} label="Add New Site" onClick={props.onAddSite} />}
+          action={
+            <IconButton
+              variant={offersFirst ? 'outline' : 'primary'}
+              icon={Plus}
+              label="Add New Site"
+              onClick={props.onAddSite}
+            />
+          }
           activeCount={activeCount}
           onClear={() => changeQuery({ search: '', client: 'ALL', scanMode: 'ALL' })}
         >

@@ -37,7 +37,7 @@ interface ChoiceGridProps<Value extends string> {
   /** Nothing is chosen while it is null. */
   value: Value | null
   onChange: (value: Value) => void
-  /** Tiles lie in a grid; "segments" are one row in which the chosen one is filled. */
+  /** Tiles lie in a grid; "segments" are one row, in which those with a tone of their own are filled when chosen. */
   variant?: 'tiles' | 'segments'
   columns?: keyof typeof COLUMNS
 }
@@ -63,15 +63,15 @@ export function ChoiceGrid<Value extends string>({
             : classNames('grid gap-1.5 sm:gap-2', COLUMNS[columns])
         }
       >
-        {options.map(({ value: option, label: word, icon: ChoiceIcon, description, tone = 'primary', ...others }) => (
+        {options.map(({ value: option, label: word, icon: ChoiceIcon, description, tone, ...others }) => (
           <label
             key={option}
             className={classNames(
               'relative flex min-w-0 touch-manipulation items-center transition-colors select-none not-has-disabled:cursor-pointer has-disabled:opacity-50',
               'has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-primary',
               isSegmented
-                ? `min-h-11 flex-1 justify-center gap-1.5 rounded-lg px-1 text-muted-foreground not-has-checked:hover:text-foreground ${FILLS[tone]}`
-                : `min-h-12 rounded-xl border border-border-strong bg-card px-0.5 py-2 not-has-checked:hover:bg-muted ${TONES[tone]}`,
+                ? `min-h-11 flex-1 justify-center gap-1.5 rounded-lg px-1 text-muted-foreground not-has-checked:hover:text-foreground ${tone ? FILLS[tone] : TONES.primary}`
+                : `min-h-12 rounded-xl border border-border-strong bg-card px-0.5 py-2 not-has-checked:hover:bg-muted ${TONES[tone ?? 'primary']}`,
               !isSegmented &&
                 (description ? 'gap-3 px-4' : 'flex-col justify-center gap-1.5 text-center text-muted-foreground'),
             )}

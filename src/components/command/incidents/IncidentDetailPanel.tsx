@@ -67,13 +67,15 @@ export const IncidentDetailPanel = memo(function IncidentDetailPanel(props: Inci
             {formatFullIncidentTime(incident.timestamp)}
             {delay && <p className="text-muted-foreground">{delay}</p>}
           </Fact>
-          <div className="flex flex-wrap items-center gap-x-3 gap-y-1.5 self-end">
-            <SeverityMark severity={severity} word={severity} />
-            <Badge size="sm">{INCIDENT_CATEGORY_STYLES[category].label}</Badge>
-            <span className="font-mono text-xs text-muted-foreground">
-              {id.replace(SHIFT_EVENT_PREFIX, '').slice(0, 8)}
-            </span>
-          </div>
+          <Fact label="Severity">
+            <div className="flex flex-wrap items-center gap-x-3 gap-y-1.5">
+              <SeverityMark severity={severity} word={severity} />
+              <Badge size="sm">{INCIDENT_CATEGORY_STYLES[category].label}</Badge>
+            </div>
+            <p className="font-mono text-xs/6 text-muted-foreground">
+              ID {id.replace(SHIFT_EVENT_PREFIX, '').slice(0, 8)}
+            </p>
+          </Fact>
         </div>
         {location && (
           <StaticMap

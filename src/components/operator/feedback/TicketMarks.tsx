@@ -37,7 +37,7 @@ export function TicketRatingStars({ rating }: { rating?: number }) {
       {[1, 2, 3, 4, 5].map((star) => (
         <Star
           key={star}
-          className={`size-3.5 fill-current ${star <= rating ? 'text-warning' : 'text-border-strong'}`}
+          className={`size-3.5 ${star <= rating ? 'fill-(--background-color-warning) text-warning' : 'fill-current text-border-strong'}`}
         />
       ))}
     </span>

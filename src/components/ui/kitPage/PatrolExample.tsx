@@ -12,7 +12,7 @@ import { Timeline } from '../Timeline'
 import { makePatrolEntries } from './patrolEntries'
 
 const SEVERITIES = [
-  { value: 'LOW', label: 'LOW' },
+  { value: 'LOW', label: 'LOW', tone: 'primary' },
   { value: 'MEDIUM', label: 'MEDIUM', tone: 'warning' },
   { value: 'HIGH', label: 'HIGH', tone: 'orange' },
   { value: 'CRITICAL', label: 'CRITICAL', tone: 'destructive' },
