@@ -17,13 +17,18 @@ export const PERSONNEL_SORT_OPTIONS = [
 export type Duty = Pick<GuardPresence, 'userId' | 'status' | 'siteName'>
 
 export interface PersonnelDisplayStatus {
-  label: 'Incident' | 'On Patrol' | 'Active' | 'Off Duty'
+  label: 'Incident' | 'On Patrol' | 'Active' | 'Off Duty' | '—'
   tone: 'danger' | 'success' | 'primary' | 'muted'
   isLive: boolean
   siteName?: string
 }
 
-export function getPersonnelDisplayStatus({ role }: User, duty: Duty | undefined): PersonnelDisplayStatus {
+/** `isKnown`: the backend has said who is on duty. Until then nobody may pass for being at home. */
+export function getPersonnelDisplayStatus(
+  { role }: User,
+  duty: Duty | undefined,
+  isKnown: boolean,
+): PersonnelDisplayStatus {
   if (duty) {
     const live = { isLive: true, siteName: duty.siteName }
     return duty.status === 'INCIDENT'
@@ -32,7 +37,7 @@ export function getPersonnelDisplayStatus({ role }: User, duty: Duty | undefined
   }
   return role === UserRole.ADMIN
     ? { label: 'Active', tone: 'primary', isLive: false }
-    : { label: 'Off Duty', tone: 'muted', isLive: false }
+    : { label: isKnown ? 'Off Duty' : '—', tone: 'muted', isLive: false }
 }
 
 const byName = new Intl.Collator()
