@@ -87,17 +87,12 @@ export function FilterBar({
         )}
       >
         {count !== undefined && (
-          <span
-            role="status"
-            className={classNames(
-              'text-sm whitespace-nowrap text-muted-foreground',
-              isNarrow && !isNarrowed && 'sr-only',
-            )}
-          >
+          <span role="status" className="text-sm whitespace-nowrap text-muted-foreground">
             {count}
           </span>
         )}
-        {isNarrowed && (
+        {/* There a line of its own, which would push the list away under whoever types; the search has its own cross. */}
+        {(isNarrow ? activeCount > 0 : isNarrowed) && (
           <Button
             variant="ghost"
             size="sm"

@@ -57,7 +57,7 @@ export function ScreenFrame({ title, description, onBack, actions, toolbar, chil
               className={classNames(
                 'flex w-full min-w-0 flex-wrap items-center gap-3',
                 isNamed &&
-                  'in-data-shell-title:max-xl:-order-1 in-data-shell-title:max-xl:w-auto in-data-shell-title:max-xl:flex-1 in-data-shell-title:max-xl:basis-60',
+                  'in-data-shell-title:max-xl:-order-1 in-data-shell-title:max-xl:w-auto in-data-shell-title:max-xl:flex-1 in-data-shell-title:max-xl:basis-52',
               )}
             >
               {toolbar}

@@ -8,8 +8,10 @@ export function fitList(list: HTMLElement | null): void {
   const { left, right } = trigger.getBoundingClientRect()
   const frame = findFrame(trigger)
   const [toRight, toLeft] = [frame.right - left, right - frame.left]
-  const isCut = toRight < list.offsetWidth && toRight < toLeft
-  list.style.width = `${Math.min(list.offsetWidth, isCut ? toLeft : toRight)}px`
+  // The browser rounds it, and a fraction less would cut the longest option.
+  const width = list.offsetWidth + 1
+  const isCut = toRight < width && toRight < toLeft
+  list.style.width = `${Math.min(width, isCut ? toLeft : toRight)}px`
   if (isCut) Object.assign(list.style, { left: 'auto', right: 0 })
 }
 
