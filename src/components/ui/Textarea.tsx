@@ -14,7 +14,7 @@ export function Textarea({ error = false, className, ...others }: TextareaProps)
       {...useFieldLink()}
       {...(error && { 'aria-invalid': true })}
       {...others}
-      className={classNames(FIELD_LOOK, 'block w-full resize-none p-3 leading-relaxed', className)}
+      className={classNames(FIELD_LOOK, 'block w-full resize-none px-4 py-3 leading-relaxed', className)}
     />
   )
 }
