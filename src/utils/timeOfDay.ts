@@ -3,7 +3,7 @@ import { MINUTE_MS } from '../config/constants'
 const MAX_DELAY_MS = 2 * MINUTE_MS
 
 interface TimeFormat {
-  format: (time: Date | number) => string
+  format: (time: Date | number | string) => string
 }
 
 /** Made at its first use, and once: the first formatter of all costs a phone a sixth of a second. */
@@ -12,7 +12,7 @@ export function timeFormat(locale: string | undefined, options: Intl.DateTimeFor
   return {
     format(time) {
       made ??= new Intl.DateTimeFormat(locale, options)
-      return made.format(time)
+      return made.format(new Date(time))
     },
   }
 }
@@ -24,7 +24,7 @@ function localFormat(options: Intl.DateTimeFormatOptions, american: TimeFormat['
 }
 
 /** "4:05 PM" on every device, or "4:05:09 PM". */
-export function formatDeskClock(time: Date | number, isExact = false): string {
+export function formatDeskClock(time: Date | number | string, isExact = false): string {
   const [hours = '', minutes, seconds] = new Date(time).toTimeString().slice(0, 8).split(':')
   const clock = [Number(hours) % 12 || 12, minutes, ...(isExact ? [seconds] : [])].join(':')
   return `${clock} ${Number(hours) < 12 ? 'AM' : 'PM'}`
@@ -43,6 +43,11 @@ export const DAY = localFormat({ weekday: 'short', month: 'short', day: 'numeric
   const [weekday, month, day] = new Date(time).toDateString().split(' ')
   return `${weekday}, ${month} ${Number(day)}`
 })
+
+/** "Dec 9, 2026". */
+export const DATE = timeFormat(undefined, { dateStyle: 'medium' })
+/** The same on every device. */
+export const DESK_DATE = timeFormat('en-US', { dateStyle: 'medium' })
 
 /** "Dec 9, 4:05 PM". */
 export const DAY_AND_TIME = localFormat(

@@ -1,6 +1,7 @@
 import { CalendarClock, PartyPopper } from 'lucide-react'
 import type { InvitationDetails } from '../../types/invitation'
 import { UserRole } from '../../types/user'
+import { DATE } from '../../utils/timeOfDay'
 
 export function InviteBanner({ invitation }: { invitation: InvitationDetails }) {
   const { inviterName, organizationName, role, expiresAt } = invitation
@@ -22,7 +23,7 @@ export function InviteBanner({ invitation }: { invitation: InvitationDetails }) 
         {expiresAt && (
           <p className="mt-1 flex items-center gap-1.5 text-muted-foreground">
             <CalendarClock className="size-3.5" />
-            Expires {new Date(expiresAt).toLocaleDateString()}
+            Expires {DATE.format(expiresAt)}
           </p>
         )}
       </div>

@@ -9,6 +9,7 @@ import { useToast } from '../../providers/ToastProvider'
 import { listOrganizations } from '../../services/administration/superAdminApi'
 import type { OrganizationSummary } from '../../types/platform'
 import { countOf } from '../../utils/countOf'
+import { DESK_DATE } from '../../utils/timeOfDay'
 import { Badge } from '../ui/Badge'
 import { EmptyState } from '../ui/EmptyState'
 import { FilterBar } from '../ui/FilterBar'
@@ -17,7 +18,6 @@ import { PendingState } from '../ui/PendingState'
 import { Select } from '../ui/Select'
 import { Table, type TableColumn } from '../ui/Table'
 import { ConsoleFrame } from './ConsoleFrame'
-import { formatDay } from './consoleDates'
 import { OrganizationLogo } from './OrganizationLogo'
 
 const logger = createLogger('OrganizationsView')
@@ -65,7 +65,7 @@ const COLUMNS: TableColumn<OrganizationSummary>[] = [
     id: 'created',
     heading: 'Created',
     width: '9rem',
-    cell: ({ created_at }) => <span className="font-mono">{formatDay(created_at)}</span>,
+    cell: ({ created_at }) => <span className="font-mono">{DESK_DATE.format(created_at)}</span>,
   },
 ]
 

@@ -7,6 +7,7 @@ import { usePage } from '../../controllers/usePage'
 import { searchUsers } from '../../services/administration/superAdminApi'
 import type { UserSearchResult } from '../../types/platform'
 import { countOf } from '../../utils/countOf'
+import { DESK_DATE } from '../../utils/timeOfDay'
 import { Avatar } from '../ui/Avatar'
 import { Badge } from '../ui/Badge'
 import { Button } from '../ui/Button'
@@ -15,7 +16,6 @@ import { Pagination } from '../ui/Pagination'
 import { PendingState } from '../ui/PendingState'
 import { SearchInput } from '../ui/SearchInput'
 import { ConsoleFrame } from './ConsoleFrame'
-import { formatDay } from './consoleDates'
 
 const PAGE_SIZE = 20
 const MIN_QUERY_LENGTH = 2
@@ -105,7 +105,7 @@ function UserCard({ user, onSelectOrg }: { user: UserSearchResult; onSelectOrg: 
               <span className="truncate">{organization.name}</span>
             </Button>
           )}
-          <span>Joined {formatDay(user.created_at)}</span>
+          <span>Joined {DESK_DATE.format(user.created_at)}</span>
         </p>
       </div>
     </li>

@@ -1,16 +1,6 @@
-/** Jan 5, 2026 */
-export function formatDay(time: string | number): string {
-  return new Date(time).toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' })
-}
+import { DESK_DATE, formatDeskClock } from '../../utils/timeOfDay'
 
 /** Jan 5, 2026, 03:04 PM */
 export function formatMinute(time: string | number, hasSeconds = false): string {
-  return new Date(time).toLocaleString('en-US', {
-    month: 'short',
-    day: 'numeric',
-    year: 'numeric',
-    hour: '2-digit',
-    minute: '2-digit',
-    second: hasSeconds ? '2-digit' : undefined,
-  })
+  return `${DESK_DATE.format(time)}, ${formatDeskClock(time, hasSeconds).replace(/^\d:/, '0$&')}`
 }

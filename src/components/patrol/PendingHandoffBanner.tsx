@@ -15,7 +15,7 @@ import {
 import type { ShiftReport } from '../../types/shiftReport'
 import { classNames } from '../../utils/classNames'
 import { countOf } from '../../utils/countOf'
-import { DAY_AND_TIME } from '../../utils/timeOfDay'
+import { DATE, DAY_AND_TIME } from '../../utils/timeOfDay'
 import { AnimatePresence } from '../ui/AnimatePresence'
 import { Badge } from '../ui/Badge'
 import { Button, IconButton } from '../ui/Button'
@@ -137,7 +137,7 @@ function HandoffCard({ handoff, onAcknowledge }: HandoffCardProps) {
     message: 'Failed to acknowledge handoff',
   })
   const { guardName, handoffToGuardId, handoffNotes, shiftEndTime, date, durationHours, status } = handoff
-  const ended = shiftEndTime ? DAY_AND_TIME.format(shiftEndTime) : new Date(date).toLocaleDateString()
+  const ended = shiftEndTime ? DAY_AND_TIME.format(shiftEndTime) : DATE.format(date)
   return (
     <li className="rounded-xl border bg-card p-3 text-sm">
       <div className="flex flex-wrap items-center gap-x-2 gap-y-1">

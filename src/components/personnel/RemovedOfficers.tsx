@@ -3,6 +3,7 @@ import { useAction } from '../../controllers/useAction'
 import { useData } from '../../providers/DataProvider'
 import { useToast } from '../../providers/ToastProvider'
 import type { User } from '../../types/user'
+import { DATE } from '../../utils/timeOfDay'
 import { Avatar } from '../ui/Avatar'
 import { Button } from '../ui/Button'
 import { Card } from '../ui/Card'
@@ -71,7 +72,7 @@ function RemovedOfficer({ user, onOpen, onRestore }: RemovedOfficerProps) {
     },
     { title: 'Reactivation Failed' },
   )
-  const leaving = `${user.hasLeft ? 'Last worked' : 'Removed'} ${user.deactivatedAt ? new Date(user.deactivatedAt).toLocaleDateString() : 'previously'}`
+  const leaving = `${user.hasLeft ? 'Last worked' : 'Removed'} ${user.deactivatedAt ? DATE.format(user.deactivatedAt) : 'previously'}`
   return (
     <ListRow
       leading={<Avatar name={user.name} size={36} />}

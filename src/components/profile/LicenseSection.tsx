@@ -25,7 +25,6 @@ const WIZARD_LABELS = {
   pending: 'Complete Verification',
   none: 'Upload Guard Card',
 }
-const US_DAY = { month: 'short', day: 'numeric', year: 'numeric' } as const
 
 interface LicenseSectionProps {
   user: User
@@ -88,7 +87,7 @@ function VerifiedCard({ card, status }: { card: GuardCard; status: ProfileCardSt
   const { tone, text } = describeStatus(card, status)
   const facts = [
     { label: 'License #', value: card.number },
-    { label: 'Expires', value: card.expiration ? formatExpiryDay(card.expiration, 'en-US', US_DAY) : 'N/A' },
+    { label: 'Expires', value: card.expiration ? formatExpiryDay(card.expiration, 'medium') : 'N/A' },
     ...(card.nameOnCard ? [{ label: 'Name on Card', value: card.nameOnCard }] : []),
   ]
   const sides = [

@@ -7,7 +7,7 @@ import { useTheme } from '../../providers/ThemeProvider'
 import { fetchPublicShiftReport, type PublicShiftReportPayload } from '../../services/reportShareService'
 import { classNames } from '../../utils/classNames'
 import { loadPictures } from '../../utils/loadPictures'
-import { formatReportDate } from '../../utils/reports/reportDateTime'
+import { formatReportDate, formatReportDateTime } from '../../utils/reports/reportDateTime'
 import { isReviewed } from '../../utils/reports/reportState'
 import { PathPreviewMap } from '../maps/PathPreviewMap'
 import { Badge } from '../ui/Badge'
@@ -147,11 +147,7 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
             <MetricCard
               label="Expires"
               value={
-                expiresAt && (
-                  <span className="block text-sm/5 sm:text-base/7">
-                    {new Date(expiresAt).toLocaleString([], { dateStyle: 'short', timeStyle: 'short' })}
-                  </span>
-                )
+                expiresAt && <span className="block text-sm/5 sm:text-base/7">{formatReportDateTime(expiresAt)}</span>
               }
             />
           </MetricRow>

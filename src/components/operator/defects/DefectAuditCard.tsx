@@ -7,6 +7,7 @@ import {
   type DefectAuditStatus,
 } from '../../../types/defectAudit'
 import { classNames } from '../../../utils/classNames'
+import { DATE } from '../../../utils/timeOfDay'
 import { Badge, type BadgeVariant } from '../../ui/Badge'
 import { IconButton } from '../../ui/Button'
 import { CATEGORY_ICONS } from './categoryIcons'
@@ -46,7 +47,7 @@ export function DefectAuditCard({ audit, isExpanded, onToggle, onOpen, onDelete 
         >
           <ChevronRight className={classNames('size-4 transition-transform', isExpanded && 'rotate-90')} />
           <Badge variant={STATUS_VARIANTS[status]}>{DEFECT_AUDIT_STATUS_LABELS[status]}</Badge>
-          <span className="font-mono">{new Date(startedAt).toLocaleDateString()}</span>
+          <span className="font-mono">{DATE.format(startedAt)}</span>
         </button>
         <span className="text-muted-foreground">
           {config.categories.length} categories • {config.scope}

@@ -10,6 +10,7 @@ import {
 } from '../../../types/defectAudit'
 import { classNames } from '../../../utils/classNames'
 import { groupBy } from '../../../utils/groupBy'
+import { formatReportDateTime } from '../../../utils/reports/reportDateTime'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
 import { Card } from '../../ui/Card'
@@ -47,7 +48,7 @@ export function DefectAuditResults({ audit, onBack, onResolve }: DefectAuditResu
           <Badge variant={STATUS_VARIANTS[status] ?? 'neutral'}>{DEFECT_AUDIT_STATUS_LABELS[status]}</Badge>
         </h1>
         <p className="text-sm text-muted-foreground">
-          {new Date(startedAt).toLocaleString()} • {initiatedByName}
+          {formatReportDateTime(startedAt)} • {initiatedByName}
         </p>
       </header>
       {summary && (

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { DEFECT_AUDIT_CATEGORIES } from '../../../config/defectAuditCategories'
 import { useAction } from '../../../controllers/useAction'
 import { DEFECT_SEVERITY_LABELS, type DefectFinding } from '../../../types/defectAudit'
+import { formatReportDateTime } from '../../../utils/reports/reportDateTime'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
@@ -33,7 +34,7 @@ export function DefectFindingModal({ finding, onClose, onResolve }: DefectFindin
       onClose={onClose}
       footer={
         <div className="flex w-full items-center justify-between gap-3 text-sm text-muted-foreground">
-          Created {new Date(finding.createdAt).toLocaleString()}
+          Created {formatReportDateTime(finding.createdAt)}
           {finding.isResolved ? (
             <Badge variant="success">Resolved</Badge>
           ) : (

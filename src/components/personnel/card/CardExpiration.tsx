@@ -7,8 +7,6 @@ import { DateField } from '../../ui/DateField'
 import { toExpiryInput } from './expiryInput'
 import type { GuardCardDisplayStatus } from './guardCardStatus'
 
-export const CARD_DAY = { month: 'short', day: 'numeric', year: 'numeric' } as const
-
 export interface ExpirationEdit {
   day: string
   /** The person as the edit began. */
@@ -52,7 +50,7 @@ export function CardExpiration({ user, status, canEdit, edit, setEdit, isSaving,
       </span>
     )
   }
-  const day = expiration ? formatExpiryDay(expiration, 'en-US', CARD_DAY) : '—'
+  const day = expiration ? formatExpiryDay(expiration, 'medium') : '—'
   const look = classNames(
     'font-mono font-medium',
     status === 'EXPIRED' && 'text-destructive',

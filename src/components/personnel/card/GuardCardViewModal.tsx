@@ -2,13 +2,14 @@ import { Check, IdCard } from 'lucide-react'
 import { useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
 import type { GuardCard, UpdateUser, User } from '../../../types/user'
+import { DESK_DATE } from '../../../utils/timeOfDay'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
 import { EmptyState } from '../../ui/EmptyState'
 import { Fact } from '../../ui/Fact'
 import { Notice } from '../../ui/Notice'
 import { Sheet } from '../../ui/Sheet'
-import { CARD_DAY, CardExpiration, type ExpirationEdit } from './CardExpiration'
+import { CardExpiration, type ExpirationEdit } from './CardExpiration'
 import { CardImages } from './CardImages'
 import { CardInitials } from './CardInitials'
 import { CardOverridePanel } from './CardOverridePanel'
@@ -108,8 +109,7 @@ function CardSheet({
           {card.expirationAdjustedBy && (
             <p className="-mt-3 text-sm text-muted-foreground">
               Expiration adjusted by {card.expirationAdjustedBy}
-              {card.expirationAdjustedAt &&
-                ` on ${new Date(card.expirationAdjustedAt).toLocaleDateString('en-US', CARD_DAY)}`}
+              {card.expirationAdjustedAt && ` on ${DESK_DATE.format(card.expirationAdjustedAt)}`}
             </p>
           )}
           <CardImages card={card} />

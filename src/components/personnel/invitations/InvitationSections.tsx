@@ -5,6 +5,7 @@ import { useAction } from '../../../controllers/useAction'
 import { useToast } from '../../../providers/ToastProvider'
 import { type Invitation, InvitationStatus } from '../../../types/invitation'
 import { countOf } from '../../../utils/countOf'
+import { DATE } from '../../../utils/timeOfDay'
 import { getWebAppUrl } from '../../../utils/webAppUrl'
 import { Avatar } from '../../ui/Avatar'
 import { Badge } from '../../ui/Badge'
@@ -131,7 +132,7 @@ function PendingInvitation({ invitation, invitations }: { invitation: Invitation
               Expires in {days}d
             </Badge>
           ) : (
-            <span>Expires {new Date(expiresAt).toLocaleDateString()}</span>
+            <span>Expires {DATE.format(expiresAt)}</span>
           )}
           {resentCount > 0 && <span>Resent {resentCount}x</span>}
         </>
@@ -187,7 +188,7 @@ function PastInvitation({ invitation, onReinvite }: { invitation: Invitation; on
           {isAccepted ? 'Accepted' : isRevoked ? 'Revoked' : 'Expired'}
         </Badge>
       }
-      details={day && <span>{new Date(day).toLocaleDateString()}</span>}
+      details={day && <span>{DATE.format(day)}</span>}
     >
       {!isAccepted && (
         <Button

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { Certification } from '../../../types/user'
 import { formatExpiryDay } from '../../../utils/expiryDay'
 import { getExpiryState } from '../../../utils/guardCard'
+import { DATE } from '../../../utils/timeOfDay'
 import { CardPicture } from '../../media/CardPicture'
 import { CertificationViewer } from '../../media/CertificationViewer'
 import { Badge } from '../../ui/Badge'
@@ -43,10 +44,10 @@ function CertificationRow({ certification, onShow }: { certification: Certificat
       </button>
       <div className="min-w-0 flex-1">
         <p className="font-semibold wrap-anywhere">{title}</p>
-        <p className="text-muted-foreground">Added: {new Date(dateAdded).toLocaleDateString()}</p>
+        <p className="text-muted-foreground">Added: {DATE.format(dateAdded)}</p>
         {expiration && (
           <p className={isExpired ? 'text-destructive' : isExpiring ? 'text-warning' : 'text-muted-foreground'}>
-            {isExpired ? 'EXPIRED' : isExpiring ? 'Expiring Soon' : ''} Exp: {formatExpiryDay(expiration)}
+            {isExpired ? 'EXPIRED' : isExpiring ? 'Expiring Soon' : ''} Exp: {formatExpiryDay(expiration, 'medium')}
           </p>
         )}
       </div>

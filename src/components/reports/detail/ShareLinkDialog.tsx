@@ -1,4 +1,5 @@
 import type { ReportShareLink } from '../../../services/reportShareService'
+import { formatReportDateTime } from '../../../utils/reports/reportDateTime'
 import { CopyButton } from '../../ui/CopyButton'
 import { Dialog } from '../../ui/Dialog'
 import { Field } from '../../ui/Field'
@@ -16,7 +17,7 @@ export function ShareLinkDialog({ link, onClose }: ShareLinkDialogProps) {
       hasEntries
       size="sm"
       title="Secure Link Created"
-      description={`Expires ${new Date(link.expiresAt).toLocaleString()}`}
+      description={`Expires ${formatReportDateTime(link.expiresAt)}`}
       onClose={onClose}
       footer={<CopyButton hasLabel size="md" text={link.shareUrl} />}
     >

@@ -15,6 +15,7 @@ import type { ShiftReport } from '../../../types/shiftReport'
 import type { StructuredReportData } from '../../../types/structuredReport'
 import { copyText } from '../../../utils/copyText'
 import { PENDING_FILES } from '../../../utils/reports/incidentMedia'
+import { formatReportDateTime } from '../../../utils/reports/reportDateTime'
 import { tellLateRounds } from '../../../utils/reports/reportLines'
 import { describeLateEntries, LATE_ENTRIES_TITLE } from '../../../utils/reports/reportState'
 import { announceSavedReport } from '../announceSavedReport'
@@ -77,7 +78,7 @@ export function useReportDelivery(report: ShiftReport, details: ReportDetails, t
       setUncopiedLink(link)
       return
     }
-    const expiry = new Date(link.expiresAt).toLocaleString()
+    const expiry = formatReportDateTime(link.expiresAt)
     toast.success('Secure Link Copied', `Shared report link copied. Expires ${expiry}.`)
   }
 

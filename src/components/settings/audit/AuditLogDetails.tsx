@@ -1,6 +1,7 @@
 import type { AuditLog } from '../../../types/audit'
 import { DAY_OF_WEEK_LABELS } from '../../../types/scheduledReport'
 import { formatSendHour } from '../emailReports/scheduleTexts'
+import { formatAuditTime } from './auditTexts'
 
 const TIME_PATTERN = /^\d{4}-\d\d-\d\dT\d\d:\d\d/
 
@@ -17,7 +18,7 @@ export function AuditLogDetails({ entry }: { entry: AuditLog }) {
   return (
     <div className="flex flex-col gap-3 text-sm">
       {/* A phone's row has room for the age alone. */}
-      <p className="font-mono sm:hidden">{new Date(entry.createdAt).toLocaleString()}</p>
+      <p className="font-mono sm:hidden">{formatAuditTime(entry.createdAt)}</p>
       {changes.length > 0 && (
         <section>
           <h4 className="text-label text-muted-foreground uppercase">Changes</h4>
@@ -51,5 +52,5 @@ export function AuditLogDetails({ entry }: { entry: AuditLog }) {
 function toText(field: string, value: unknown): string {
   if (typeof value === 'number') return NUMBER_TEXTS[field]?.(value) ?? String(value)
   if (typeof value !== 'string') return JSON.stringify(value ?? null)
-  return TIME_PATTERN.test(value) ? new Date(value).toLocaleString() : value
+  return TIME_PATTERN.test(value) ? formatAuditTime(value) : value
 }

@@ -18,7 +18,7 @@ import { SettingsSectionHeader } from '../../ui/SettingsParts'
 import { toOptions } from '../../ui/selectOptions'
 import { Table, type TableColumn } from '../../ui/Table'
 import { AuditLogDetails } from './AuditLogDetails'
-import { AUDIT_ACTION_GROUPS, AUDIT_RESOURCE_TYPE_LABELS, SEVERITY_VARIANTS } from './auditTexts'
+import { AUDIT_ACTION_GROUPS, AUDIT_RESOURCE_TYPE_LABELS, formatAuditTime, SEVERITY_VARIANTS } from './auditTexts'
 import { ENTRIES_PER_PAGE, useAuditLog } from './useAuditLog'
 
 const ACTION_OPTIONS = [
@@ -37,9 +37,9 @@ const COLUMNS: TableColumn<AuditLog>[] = [
     width: '13rem',
     onPhone: 'end',
     cell: ({ createdAt }) => (
-      <time dateTime={new Date(createdAt).toISOString()} title={new Date(createdAt).toLocaleString()}>
+      <time dateTime={new Date(createdAt).toISOString()}>
         <span className="sm:hidden">{formatAuditRelativeTime(createdAt)}</span>
-        <span className="font-mono text-xs max-sm:hidden">{new Date(createdAt).toLocaleString()}</span>
+        <span className="font-mono text-xs max-sm:hidden">{formatAuditTime(createdAt)}</span>
       </time>
     ),
   },

@@ -1,4 +1,5 @@
 import type { AuditAction, AuditSeverity } from '../../../types/audit'
+import { formatReportDateTime } from '../../../utils/reports/reportDateTime'
 import type { BadgeVariant } from '../../ui/Badge'
 
 /** The actions of the filter; `formatAuditAction` names them. */
@@ -70,4 +71,9 @@ export const SEVERITY_VARIANTS: Record<AuditSeverity, BadgeVariant> = {
   high: 'warning',
   medium: 'info',
   low: 'neutral',
+}
+
+/** "Dec 9, 2026, 4:05:09 PM". */
+export function formatAuditTime(time: string | number): string {
+  return formatReportDateTime(time, { second: '2-digit' })
 }
