@@ -52,7 +52,8 @@ interface AdminBottomNavigationProps {
 
 export function AdminBottomNavigation({ activeTab, organizationId, switchTab }: AdminBottomNavigationProps) {
   const incidentCount = useIncidentBadge(organizationId)
-  if (activeTab === 'agent') return null
+  // The room of the missing bar's lower edge: alerts must not stick to the screen's, nor lie under the home bar.
+  if (activeTab === 'agent') return <div className="h-[max(0.5rem,var(--spacing-safe-bottom))] shrink-0 xl:hidden" />
   return (
     <BottomTabs
       label="Quick access"

@@ -171,7 +171,7 @@ function PopUpPlace({ className, ...others }: ComponentProps<'div'>) {
     <div
       {...others}
       className={classNames(
-        '@container shrink-0 overflow-x-clip px-3 pt-2 empty:hidden xl:px-6 xl:pb-3 min-[112rem]:[zoom:1.4]',
+        '@container shrink-0 overflow-x-clip px-3 pt-2 empty:hidden in-[[role=dialog]]:px-5! xl:px-6 xl:pb-3 min-[112rem]:[zoom:1.4]',
         className,
       )}
     />
@@ -211,7 +211,7 @@ function CountedAlerts({ title, alerts, className, children }: CountedAlertsProp
   return (
     <>
       {(title || below + above > 0) && (
-        <div className="flex shrink-0 gap-6 px-3 pt-2 text-label text-muted-foreground uppercase xl:px-6">
+        <div className="flex shrink-0 gap-6 px-3 pt-2 text-label text-muted-foreground uppercase in-[[role=dialog]]:px-5! xl:px-6">
           <span className="flex-1">{title}</span>
           <HiddenAlerts count={above} place="above" onShow={showFirst} />
           <HiddenAlerts count={below} place="below" onShow={showNext} />
@@ -298,7 +298,8 @@ function AlertCard({ alert, isMailed, waitingCount = 0, onNext, onClose, onFound
           >
             {alert.details}
           </button>
-          <div className="mt-0.5 flex flex-wrap items-center gap-x-2 gap-y-1">
+          {/* On phones below the icon, too: so its lines are as few as can be. */}
+          <div className="mt-0.5 flex flex-wrap items-center gap-x-2 gap-y-1 @max-md:-ml-8">
             <Badge size="sm" variant={isOvertime ? 'danger' : 'warning'}>
               {alert.type} ALERT
             </Badge>
@@ -307,7 +308,9 @@ function AlertCard({ alert, isMailed, waitingCount = 0, onNext, onClose, onFound
                 <Badge size="sm">+{waitingCount} more</Badge>
               </button>
             )}
-            {isGrave(alert) && readAddress(alert) && <span className="text-xs">{readAddress(alert)}</span>}
+            {isGrave(alert) && readAddress(alert) && (
+              <span className={classNames('text-xs', !onFound && 'truncate')}>{readAddress(alert)}</span>
+            )}
             <span className="font-mono text-xs text-muted-foreground">{describeAlertTime(alert)}</span>
             {isMailed && <span className="text-xs text-muted-foreground">Email sent to Admin.</span>}
           </div>

@@ -21,7 +21,7 @@ interface ListPanelProps extends ViewSwitch {
   children: ReactNode
 }
 
-/** The frame of both lists: head and foot stay, the entries scroll between them. */
+/** The frame of both lists: head and foot stay, the entries scroll between them. On phones and tablets the foot ends them. */
 export function ListPanel(props: ListPanelProps) {
   return (
     <section aria-label={props.title} className="flex h-full flex-col">
@@ -46,8 +46,10 @@ export function ListPanel(props: ListPanelProps) {
         {props.toolbar}
       </header>
       {/* Unlike in a card, the last entry has no round corners to follow. */}
-      <div className="min-h-0 flex-1 overflow-y-auto *:rounded-none!">{props.children}</div>
-      {props.footer && <footer className="shrink-0 border-t px-4 py-2 sm:px-5">{props.footer}</footer>}
+      <div className="flex min-h-0 flex-1 flex-col max-xl:overflow-y-auto">
+        <div className="flex-1 *:rounded-none! xl:min-h-0 xl:overflow-y-auto">{props.children}</div>
+        {props.footer && <footer className="shrink-0 border-t px-4 py-2 sm:px-5">{props.footer}</footer>}
+      </div>
     </section>
   )
 }
