@@ -60,21 +60,21 @@ function PlainListItem(props: PersonnelListItemProps) {
         />
       </span>
       <div className="min-w-0 max-lg:pr-9">
+        <h3>
+          <button
+            type="button"
+            onClick={() => onSelect(user.id)}
+            className="line-clamp-2 text-left font-semibold wrap-anywhere outline-none after:absolute after:inset-0 after:-outline-offset-2 focus-visible:after:outline-2 focus-visible:after:outline-primary"
+          >
+            {user.name}
+          </button>
+        </h3>
         <div className="flex items-center gap-2">
-          <h3 className="min-w-0">
-            <button
-              type="button"
-              onClick={() => onSelect(user.id)}
-              className="line-clamp-2 text-left font-semibold wrap-anywhere outline-none after:absolute after:inset-0 after:-outline-offset-2 focus-visible:after:outline-2 focus-visible:after:outline-primary"
-            >
-              {user.name}
-            </button>
-          </h3>
           <Badge size="sm" variant={user.role === UserRole.ADMIN ? 'info' : 'success'}>
             {user.role}
           </Badge>
+          {user.email && <p className="truncate text-muted-foreground">{user.email}</p>}
         </div>
-        {user.email && <p className="truncate text-muted-foreground">{user.email}</p>}
       </div>
       <dl className="contents max-lg:col-start-2 max-lg:flex max-lg:flex-wrap max-lg:gap-x-4">
         <div className="flex min-w-0 gap-1.5">

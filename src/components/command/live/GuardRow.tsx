@@ -40,7 +40,7 @@ export const GuardRow = memo(function GuardRow(props: GuardRowProps) {
         type="button"
         aria-expanded={isSelected}
         onClick={() => onSelect(id)}
-        className="flex min-h-14 w-full items-center gap-3 px-4 py-2 text-left -outline-offset-2 hover:bg-foreground/3"
+        className="flex min-h-14 w-full items-center gap-3 px-4 py-2 text-left -outline-offset-2 hover:bg-foreground/3 sm:px-5"
       >
         <StatusDot guard={guard} />
         <span className="min-w-0 flex-1">
@@ -90,7 +90,7 @@ function GuardDetails({ guard, isEndingPatrol, onViewChat, onEndPatrol, onManage
     details.current?.parentElement?.scrollIntoView?.({ block: 'nearest' })
   }, [])
   return (
-    <div ref={details} className="flex animate-fade-in flex-col gap-3 border-t bg-muted/30 px-4 py-3 text-sm">
+    <div ref={details} className="flex animate-fade-in flex-col gap-3 border-t bg-muted/30 px-4 py-3 text-sm sm:px-5">
       <div className="flex flex-wrap items-center gap-x-6 gap-y-1.5 text-muted-foreground">
         <span>Started: {shiftStartTime ? CLOCK.format(shiftStartTime) : '--:--'}</span>
         {typeof batteryLevel === 'number' && (

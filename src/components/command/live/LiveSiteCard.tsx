@@ -16,7 +16,7 @@ interface LiveSiteCardProps {
 export function LiveSiteCard({ site, guards, isUnknown }: LiveSiteCardProps) {
   const isAlarming = guards.some(({ status }) => status === GuardStatus.INCIDENT)
   return (
-    <li className={classNames('border-t px-4 py-3 first:border-t-0', isAlarming && 'bg-destructive/10')}>
+    <li className={classNames('border-t px-4 py-3 first:border-t-0 sm:px-5', isAlarming && 'bg-destructive/10')}>
       <div className="flex items-center gap-3">
         <div className="min-w-0 flex-1">
           <h3 className="truncate text-sm font-semibold">{site.name}</h3>
