@@ -73,17 +73,22 @@ export function ReportHeader(props: ReportHeaderProps) {
 
 /** Words among figures. */
 function Fact({ children }: { children: ReactNode }) {
-  return <span className="flex items-center gap-2 font-sans text-sm/5 wrap-anywhere sm:text-base/6">{children}</span>
+  return (
+    <span className="flex items-center gap-2 font-sans text-sm/5 max-sm:pb-0.5 wrap-anywhere sm:text-base/6">
+      {children}
+    </span>
+  )
 }
 
 function ComplianceFigure({ score }: { score: number }) {
   const isGood = score >= 90
   return (
-    <span className={isGood ? 'text-success' : 'text-warning'}>
+    <span className={classNames('relative block', isGood ? 'text-success' : 'text-warning')}>
       <span className="flex items-center gap-2">
         {score}%{!isGood && <TriangleAlert aria-label="Needs attention" className="size-4 animate-pulse" />}
       </span>
-      <span className="mt-1 block h-1 overflow-hidden rounded-full bg-muted [print-color-adjust:exact]">
+      {/* In the cell's lower edge: the figure stands in one line with the others. */}
+      <span className="absolute inset-x-0 top-full h-1 overflow-hidden rounded-full bg-muted [print-color-adjust:exact]">
         <span className="block h-full rounded-full bg-current" style={{ width: `${score}%` }} />
       </span>
     </span>

@@ -11,7 +11,7 @@ export function MetricRow({ isNarrow = false, children }: { isNarrow?: boolean; 
     <dl
       className={classNames(
         'flex flex-wrap gap-px empty:hidden',
-        isNarrow && 'max-sm:*:min-w-26 max-sm:*:px-3 max-sm:*:py-2.5 sm:*:min-w-32 sm:*:py-3',
+        isNarrow && 'max-sm:*:min-w-26 max-sm:*:pr-2 max-sm:*:py-2.5 sm:*:min-w-32 sm:*:py-3',
       )}
     >
       {children}
