@@ -68,11 +68,10 @@ function ReportByLink() {
     return (
       <main className="grid min-h-dvh place-items-center">
         <StateFrame
-          role="alert"
           tone="destructive"
           icon={CircleAlert}
           title="Report Unavailable"
-          description={explainFailure(answer.error)}
+          description={<span role="alert">{explainFailure(answer.error)}</span>}
         />
       </main>
     )
