@@ -146,7 +146,9 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
             <MetricCard
               label="Expires"
               value={
-                expiresAt && <span className="block text-sm/5 sm:text-base/7">{formatReportDateTime(expiresAt)}</span>
+                expiresAt && (
+                  <span className="block font-sans text-xs sm:text-base/7">{formatReportDateTime(expiresAt)}</span>
+                )
               }
             />
           </MetricRow>
