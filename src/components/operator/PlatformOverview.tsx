@@ -34,7 +34,7 @@ export function PlatformOverview({ onNavigate }: { onNavigate: (tab: SuperAdminT
         <Metric label="Total Users" value={totalUsers} />
         <Metric label="Total Sites" value={totalSites} />
       </MetricStrip>
-      <div className="grid gap-4 sm:gap-5 lg:grid-cols-2">
+      <div className="grid items-start gap-4 sm:gap-5 lg:grid-cols-2">
         <Card title="Recent Signups">
           <p className="font-mono text-4xl font-semibold">{recentSignups}</p>
           <p className="mt-1 text-sm text-muted-foreground">New organizations (last 7 days)</p>

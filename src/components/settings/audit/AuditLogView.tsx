@@ -59,7 +59,10 @@ const COLUMNS: TableColumn<AuditLog>[] = [
     heading: 'Actor',
     cell: ({ actorEmail, actorRole }) => (
       <>
-        {actorEmail ?? 'Automatic'} {actorRole && <span className="text-muted-foreground">({actorRole})</span>}
+        <span className="block truncate leading-tight as-cards:inline">{actorEmail ?? 'Automatic'}</span>{' '}
+        {actorRole && (
+          <span className="block text-xs leading-tight text-muted-foreground as-cards:inline">{actorRole}</span>
+        )}
       </>
     ),
   },
