@@ -41,6 +41,7 @@ export const AUDIT_ACTIONS: Record<AuditAction, { label: string; severity: Audit
   shift_report_corrected: { label: 'Corrected Shift Report', severity: 'high' },
   report_shared: { label: 'Shared Report by Link', severity: 'medium' },
   report_sharing_stopped: { label: 'Stopped Sharing Report', severity: 'low' },
+  report_mailed: { label: 'Emailed Report', severity: 'medium' },
   record_changed: { label: 'Changed Record', severity: 'medium' },
   record_deleted: { label: 'Deleted Record', severity: 'high' },
   guard_card_updated: { label: 'Guard Card Updated', severity: 'low' },

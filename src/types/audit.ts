@@ -38,6 +38,7 @@ export type AuditAction =
   | 'shift_report_corrected'
   | 'report_shared'
   | 'report_sharing_stopped'
+  | 'report_mailed'
   | 'record_changed'
   | 'record_deleted'
   | 'guard_card_updated'

@@ -176,6 +176,15 @@ test('whoever may share a report ends all its links at once, and the audit trail
   ])
 })
 
+test('the audit trail tells who was mailed a report', async () => {
+  const admin = await signedInClient('admin')
+  const mail = { to: 'wrong@mill.test', subject: 'Shift Report: Ann', html: 'All quiet' }
+  for (const reportData of [undefined, { id: report.id }])
+    await postFunction('send-email', { ...mail, reportData }, admin)
+  const { data } = await admin.from('audit_logs').select('resource_id, metadata').eq('action', 'report_mailed')
+  expect(data).toEqual([{ resource_id: report.id, metadata: { to: ['wrong@mill.test'] } }])
+})
+
 test('expired and invented links say what they are, and those of a suspended agency open later', async () => {
   const { body } = await postFunction(
     'create-report-share-link',

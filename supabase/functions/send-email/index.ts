@@ -26,11 +26,28 @@ Deno.serve(
       throw new Refusal(403, 'You can send emails to your administrators and your own reports to others.')
     }
     if (await isOfNewAgency(caller)) await countUse(caller, 'letter', recipients.length)
+    if (body.reportData || mail.attachments) await noteReport(caller, mail, body)
     // Under the sender's own name, so that nobody can use up another's ids.
     const key = typeof body.messageId === 'string' ? `${caller.id}:${body.messageId}` : undefined
     return { id: await sendMail(mail, findPayer(caller), key) }
   }),
 )
+
+/** Sent to the wrong client, a report has to be found again: who got it stands in the audit trail before it goes. */
+async function noteReport({ client, id, organizationId }: Caller, { subject, to }: Mail, { reportData }: Body) {
+  const { id: reportId } = (reportData ?? {}) as { id?: unknown }
+  unwrap(
+    await client.rpc('log_audit_event', {
+      p_organization_id: organizationId,
+      p_actor_id: id,
+      p_action: 'report_mailed',
+      p_resource_type: reportData ? 'shift_report' : 'site_report',
+      p_resource_id: isId(reportId) ? reportId : null,
+      p_resource_name: subject,
+      p_metadata: { to },
+    }),
+  )
+}
 
 /** Operators name the support desk by a word. */
 function fillInSupport(body: Body): Body {

@@ -24,7 +24,7 @@ export const AUDIT_ACTION_GROUPS: { key: string; heading: string; actions: Audit
   {
     key: 'report',
     heading: 'Report Actions',
-    actions: ['report_shared', 'report_sharing_stopped', 'shift_report_corrected'],
+    actions: ['report_shared', 'report_sharing_stopped', 'report_mailed', 'shift_report_corrected'],
   },
   {
     key: 'session',
