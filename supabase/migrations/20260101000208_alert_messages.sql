@@ -253,10 +253,20 @@ as $$
   ), claimed as (
     update public.outbox o set due_at = now() + interval '4 minutes' from due where o.id = due.id returning o.*
   )
-  select c.id, c.kind, c.payload, c.key, to_jsonb(a) || jsonb_build_object('officer', p.name, 'timezone', app.office_zone(a.organization_id))
+  select c.id, c.kind, c.payload, c.key, to_jsonb(a) || jsonb_build_object(
+    'officer', p.name, 'timezone', app.office_zone(a.organization_id),
+    'details', concat_ws(' Before: ', a.details, earlier.words)
+  )
   from claimed c
   join public.admin_alerts a on a.id = c.alert_id
   left join public.profiles p on p.id = a.officer_id
+  -- Colleagues who are asked late have read no earlier call, and it may be the one that tells of the knife.
+  left join lateral (
+    select string_agg(call.details, ' ' order by call."timestamp") from public.admin_alerts call
+    where c.payload ? 'unansweredMinutes' and call.officer_id = a.officer_id and call.type = a.type
+      and call.answered_at is null and call.details <> a.details
+      and call."timestamp" between a."timestamp" - interval '40 minutes' and a."timestamp"
+  ) earlier (words) on true
   order by a.type <> 'EMERGENCY', c.id
 $$;
 revoke execute on function public.claim_alert_messages from public, anon, authenticated;

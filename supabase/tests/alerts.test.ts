@@ -99,9 +99,11 @@ test('a call for help that nobody answers goes out again every ten minutes, from
 test('colleagues are asked twenty minutes after the first call, however often its officer has called since', async () => {
   const [caller, colleague] = [await addPerson(agency), await addPerson(agency)]
   await raise('EMERGENCY', caller)
-  await backend.sql('update admin_alerts set "timestamp" = now() - interval \'21 minutes\' where officer_id = $1', [
-    caller.id,
-  ])
+  await backend.sql(
+    `update admin_alerts set details = 'Ann at Mill: A knife!', "timestamp" = now() - interval '21 minutes'
+     where officer_id = $1`,
+    [caller.id],
+  )
   await raise('EMERGENCY', caller)
   await backend.sql('select alert_silences()')
   const told = await backend.sql(
@@ -109,6 +111,10 @@ test('colleagues are asked twenty minutes after the first call, however often it
     [caller.id, colleague.email],
   )
   expect(told).toEqual([{ minutes: '20' }])
+  const messages = await backend.sql(
+    "select distinct alert ->> 'details' as text from claim_alert_messages(100) where payload ? 'unansweredMinutes'",
+  )
+  expect(messages).toEqual([{ text: 'Ann at Mill: Smoke Before: Ann at Mill: A knife!' }])
 })
 
 test('a call for help names the site of the running watch, also from a phone that still shows the last one', async () => {
