@@ -440,10 +440,11 @@ test('user_sessions: a sign-in that calls its session ended ends like the others
   expect(await readSites()).toBe(0)
 })
 
-test('invitations: an address that only stands in the profile of a member can be invited', async () => {
+test('invitations: an address that only stands in the profile of a member can be invited, and answers the office', async () => {
   const member = await addPerson(agency)
   await admin.from('profiles').update({ email: 'wanted@people.test' }).eq('id', member.id).throwOnError()
   const invite = async (to: string) => (await postFunction('send-invite-email', { to, name: 'New' }, admin)).status
   expect(await invite(member.email)).toBe(409)
   expect(await invite('wanted@people.test')).toBe(200)
+  expect((await readMails())[0]).toMatchObject({ to: ['wanted@people.test'], replyTo: 'admin@demo.test' })
 })

@@ -40,5 +40,7 @@ export async function mailInvitation(invitation: InvitationRow, sender: Caller):
     button: { label: 'Accept invitation', url: appUrl(`/auth/accept-invite?token=${invitation.token}`) },
     footnote: `This invitation is for ${invitation.email} and can be used until ${expiry} UTC. If you did not expect it, you can ignore this email.`,
   })
-  return sendMail({ to: [invitation.email], subject: `${inviter} invited you to join ${agency}`, html, text }, sender)
+  const subject = `${inviter} invited you to join ${agency}`
+  // "I can only start on Tuesday" is for the agency, not for the platform.
+  return sendMail({ to: [invitation.email], replyTo: sender.email, subject, html, text }, sender)
 }
