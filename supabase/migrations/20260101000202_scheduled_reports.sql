@@ -354,6 +354,24 @@ as $$
 $$;
 revoke execute on function public.claim_due_reports from public, anon, authenticated;
 
+-- "False alarm", or "that was at the other site": officers correct an incident by a note, and clients read only incidents. A
+-- column for whoever reads these.
+create function public.later_notes(incident public.log_entries) returns text
+language sql stable set search_path = ''
+as $$
+  select string_agg(regexp_replace(note.content, '^\[\w+\] ', ''), ' ' order by note."timestamp")
+  from public.log_entries note
+  where note.shift_id = incident.shift_id and note.user_id = incident.user_id
+    and note.type = 'OBSERVATION' and note.audience <> 'internal'
+    and note."timestamp" between incident."timestamp" and incident."timestamp" + interval '30 minutes'
+    and not exists (
+      select from public.log_entries newer
+      where newer.shift_id = incident.shift_id and newer.type = 'INCIDENT'
+        and newer."timestamp" > incident."timestamp" and newer."timestamp" <= note."timestamp"
+    )
+$$;
+revoke execute on function public.later_notes from public, anon, authenticated;
+
 -- The addresses that are a person's own beyond doubt: an officer could have brought a client's along from another agency.
 create function app.addresses_of(person public.profiles) returns setof text
 language sql stable security definer set search_path = ''

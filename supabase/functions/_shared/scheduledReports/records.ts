@@ -43,6 +43,8 @@ export interface Incident {
   category: string
   description: string
   actionTaken: string
+  /** What the officer wrote soon after it. */
+  laterNotes: string | null
   mediaCount: number
   isUploadPending: boolean
   isReviewed: boolean
@@ -117,6 +119,7 @@ export function toIncident(
     category: read('category') || 'OTHER',
     description: read('description') || row.content,
     actionTaken: read('actionTaken'),
+    laterNotes: row.later_notes,
     mediaCount: findEntryMedia({ ...row, type: 'INCIDENT' }).length,
     isUploadPending: metadata?.isUploadPending === true,
     isReviewed: metadata?.reviewed === true,

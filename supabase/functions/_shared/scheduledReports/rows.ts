@@ -9,7 +9,7 @@ const MAX_ROWS = 50_000
 const REPORT_COLUMNS =
   'guard_id, guard_name, site_id, site_name, timezone, date, first_date, created_at, given_at, is_given_again, shift_start_time, shift_end_time, corrected_at, original_shift_start_time, original_shift_end_time, duration_hours, compliance_score, verification_confidence, rounds_remark'
 const CLIENT_COLUMNS = 'client_id, client_name, sites!site_id(client_id, client_name)'
-const INCIDENT_COLUMNS = 'timestamp, created_at, content, severity, metadata'
+const INCIDENT_COLUMNS = 'timestamp, created_at, content, severity, metadata, later_notes'
 export const SHIFT_COLUMNS = `${REPORT_COLUMNS}, earlier_times, shifts(${CLIENT_COLUMNS}, is_unheard, log_entries(${INCIDENT_COLUMNS}))`
 export const CORRECTION_COLUMNS = `${REPORT_COLUMNS}, earlier_times, shifts(${CLIENT_COLUMNS}, is_unheard)`
 export const OPEN_SHIFT_COLUMNS = `id, user_id, officer_name, site_id:original_site_id, site_name, timezone, start_time, end_time, ${CLIENT_COLUMNS}, shift_reports(created_at), time_logs(created_at), log_entries(${INCIDENT_COLUMNS})`
@@ -51,6 +51,7 @@ export interface IncidentRow {
   content: string
   severity: string | null
   metadata: Record<string, unknown> | null
+  later_notes: string | null
 }
 
 export interface OpenShiftRow extends ShiftClient {
