@@ -5,6 +5,7 @@ import { useNow } from '../../../controllers/useNow'
 import { type ActiveGuard, GuardStatus } from '../../../types/guard'
 import { classNames } from '../../../utils/classNames'
 import { readTime } from '../../../utils/clock'
+import { formatAge } from '../../../utils/formatAge'
 import { formatDuration } from '../../../utils/formatDuration'
 import { judgeExpiry } from '../../../utils/guardCard'
 import { CLOCK } from '../../../utils/timeOfDay'
@@ -103,6 +104,8 @@ function GuardDetails({ guard, isEndingPatrol, onViewChat, onEndPatrol, onManage
           <>
             <span className="font-mono text-xs">
               {currentLocation.lat.toFixed(4)}, {currentLocation.lng.toFixed(4)}
+              {/* Between two rounds a phone tells no place. */}
+              {`, ${formatAge(currentLocation.timestamp, { justNow: 'just now' })}`}
             </span>
             <span className="flex items-center gap-1.5">
               Signal: <GpsAccuracyBadge accuracy={currentLocation.accuracy} />
