@@ -34,7 +34,8 @@ function PlacedToasts({ toasts, removeToast }: ToastContainerProps) {
         'pointer-events-none flex flex-col items-center gap-1.5',
         place === document.body
           ? 'fixed inset-x-4 top-[calc(76px+var(--spacing-safe-top))] z-emergency sm:right-[max(1rem,var(--spacing-safe-right))] sm:left-auto sm:items-end [body:has([data-alarm])_&]:top-auto [body:has([data-alarm])_&]:bottom-[max(5rem,var(--spacing-safe-bottom))]'
-          : 'max-h-[50dvh] overflow-y-auto px-3 py-2 xl:flex-row xl:flex-wrap xl:items-end xl:justify-end xl:px-6 xl:pb-3',
+          : // On a wide screen each takes one line: the page above it hardly moves.
+            '@container max-h-[50dvh] overflow-y-auto px-3 py-2 xl:items-end xl:px-6 xl:pb-3',
       )}
     >
       {toasts.map((toast) => (
@@ -98,22 +99,22 @@ function ToastItem({ toast, onDismiss }: { toast: Toast; onDismiss: () => void }
     <div
       {...(isNew ? { role: 'alert', 'aria-live': 'polite' } : { role: 'group' })}
       className={classNames(
-        'pointer-events-auto relative w-full shrink-0 max-w-96 overflow-hidden rounded-xl border bg-raised shadow-raised sm:w-96 sm:[--toast-from:16px_0]',
+        'pointer-events-auto relative w-full shrink-0 max-w-96 overflow-hidden rounded-xl border bg-raised shadow-raised sm:w-96 sm:[--toast-from:16px_0] @3xl:w-auto @3xl:max-w-full',
         isNew && 'animate-toast-in',
       )}
     >
       <div className={classNames('absolute inset-x-0 top-0 h-0.5', strip)} />
       <div className="flex items-start gap-3 py-3 pr-2 pl-4">
         <Icon aria-hidden className={classNames('mt-0.5 size-5 shrink-0', text)} />
-        <div className="min-w-0 flex-1 py-0.5 text-sm">
+        <div className="min-w-0 flex-1 py-0.5 text-sm @3xl:flex @3xl:flex-wrap @3xl:items-center @3xl:gap-x-3">
           <p className="wrap-anywhere font-semibold">{toast.title}</p>
           {toast.message && (
-            <p className="mt-0.5 wrap-anywhere whitespace-pre-line text-muted-foreground max-sm:max-h-[15dvh] max-sm:overflow-y-auto">
+            <p className="mt-0.5 @3xl:mt-0 wrap-anywhere whitespace-pre-line text-muted-foreground max-sm:max-h-[15dvh] max-sm:overflow-y-auto">
               {toast.message}
             </p>
           )}
           {(onUndo || onRetry || onResume) && (
-            <div className="mt-2 flex gap-2">
+            <div className="mt-2 flex gap-2 @3xl:mt-0">
               {onUndo && <ToastAction label="Undo" run={onUndo} onDismiss={onDismiss} />}
               {onRetry && <ToastAction label="Retry" run={onRetry} onDismiss={onDismiss} />}
               {onResume && <ToastAction label="Resume" run={onResume} onDismiss={onDismiss} />}
