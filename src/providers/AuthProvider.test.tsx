@@ -135,11 +135,11 @@ it('signs out for good without a network, and tells whoever leaves unsent work o
   const userId = String(app.current.currentUser?.id)
   offlineService.enqueueChat(userId, null, 'A door stands open', null)
   localStorage.setItem(pathStorageKey(userId), '[]')
-  await enqueuePendingShiftReport({ guardId: userId } as SaveShiftReportParams)
+  await enqueuePendingShiftReport({ guardId: userId, handoffNotes: 'Key 14 is missing' } as SaveShiftReportParams)
   await act(() => app.current.logout())
   await waitFor(() => expect(localStorage.getItem(pathStorageKey(userId))).toBeNull())
   expect(app.current.error).toMatch(
-    /^What you recorded and could not send yet stays on this device.* you are on patrol/,
+    /^What you recorded and could not send yet stays on this device.* you are on patrol\. Nobody can read your handoff note/,
   )
   removePendingShiftReports(await readPendingShiftReports())
   offlineService.clearQueue()

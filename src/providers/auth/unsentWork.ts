@@ -18,15 +18,18 @@ const ATTEMPT_PAUSES_MS = [1000, 5000, 15_000, 30_000, 60_000, 120_000]
 const LAST_MOMENT_MS = 10_000
 const STAYS = 'What you recorded and could not send yet stays on this device. Sign in here again to send it.'
 const UNTOLD_END = 'Until then, your agency may believe that you are on patrol.'
+const UNREAD_NOTE = 'Nobody can read your handoff note yet: please tell your relief what it says.'
 
 export const LOST = 'Something that you recorded can no longer be sent. Please tell your administrator what it was.'
 
 /** Whoever leaves a shared phone has to know what of theirs is still on it. */
 export async function describeUnsentWork(userId: string): Promise<string | null> {
   const isRefused = listEntries(userId).some((entry) => offlineService.isRefused(entry))
+  const reports = await listUnsentReports(userId)
   const sentences = [
     (await hasUnsentWork(userId)) && STAYS,
-    (await hasUnsentReport(userId)) && UNTOLD_END,
+    reports.length > 0 && UNTOLD_END,
+    reports.some(({ params }) => params.handoffNotes) && UNREAD_NOTE,
     isRefused && LOST,
   ]
   return sentences.filter(Boolean).join(' ') || null
@@ -47,7 +50,11 @@ export async function hasUnsentWork(userId: string): Promise<boolean> {
 
 /** With it, the watch ends. */
 export async function hasUnsentReport(userId: string): Promise<boolean> {
-  return (await readPendingShiftReports()).some(({ params }) => params.guardId === userId)
+  return (await listUnsentReports(userId)).length > 0
+}
+
+async function listUnsentReports(userId: string) {
+  return (await readPendingShiftReports()).filter(({ params }) => params.guardId === userId)
 }
 
 /** With the sign-out: afterwards, all that is left waits until its author is back. Ends before the sign-out loses patience. */
