@@ -148,3 +148,18 @@ it('tells where the officer checked in, but not after the watch', () => {
     'Check-In 20 (phone 2.2km away)',
   ])
 })
+
+it('puts what an officer noted soon after an incident beside it', () => {
+  const minutes = (time: number) => time * 60_000
+  const { incidents } = gather([
+    entry('INCIDENT', 'Two people on the roof', { actionTaken: 'Sent them down.' }, minutes(1)),
+    entry('OBSERVATION', '[General] They are window cleaners.', {}, minutes(9)),
+    entry('INCIDENT', 'Wet floor', {}, minutes(20)),
+    entry('OBSERVATION', 'Mopped up.', {}, minutes(21)),
+    entry('OBSERVATION', 'All quiet.', {}, minutes(51)),
+  ])
+  expect(incidents.map(({ actionTaken }) => actionTaken)).toEqual([
+    'Sent them down.\nLater note: They are window cleaners.',
+    'Later note: Mopped up.',
+  ])
+})

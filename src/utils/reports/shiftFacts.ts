@@ -135,7 +135,8 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
       category: readText(metadata, 'category') ?? 'GENERAL',
       severity: readText(metadata, 'severity') ?? 'LOW',
       description: readText(metadata, 'description') ?? content,
-      actionTaken: readText(metadata, 'actionTaken'),
+      actionTaken:
+        [readText(metadata, 'actionTaken'), tellLaterNotes(timestamp, entries)].filter(Boolean).join('\n') || undefined,
       isUploadPending: metadata?.isUploadPending === true,
       isReviewed: metadata?.reviewed === true,
     })),
@@ -145,6 +146,20 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     locationPingCount,
     lateEntries: findLateEntries(entries, input.reportedAt),
   }
+}
+
+const NOTING_TIME_MS = 30 * MINUTE_MS
+
+/** "False alarm": a note soon after an incident, and before the next one, belongs to it. Regular mails have `later_notes`. */
+function tellLaterNotes(reportedAt: number, entries: ShiftEntry[]): string | undefined {
+  const next = entries.find((entry) => isIncident(entry) && entry.timestamp > reportedAt)
+  const until = Math.min(reportedAt + NOTING_TIME_MS, next?.timestamp ?? Number.POSITIVE_INFINITY)
+  const notes = entries.filter(
+    ({ type, timestamp }) => type === 'OBSERVATION' && timestamp >= reportedAt && timestamp <= until,
+  )
+  return notes.length > 0
+    ? `Later note: ${notes.map(({ content }) => content.replace(/^\[\w+\]\s*/, '')).join(' ')}`
+    : undefined
 }
 
 /**
