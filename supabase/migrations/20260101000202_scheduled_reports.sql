@@ -354,16 +354,16 @@ as $$
 $$;
 revoke execute on function public.claim_due_reports from public, anon, authenticated;
 
--- "False alarm", or "that was at the other site": officers correct an incident by a note, and clients read only incidents. A
--- column for whoever reads these.
+-- "False alarm", or "the utility found no gas": officers tell by a note what came of an incident, and clients read only
+-- incidents. A column for whoever reads these; `tellLaterNotes` does the same for single reports.
 create function public.later_notes(incident public.log_entries) returns text
 language sql stable set search_path = ''
 as $$
-  select string_agg(regexp_replace(note.content, '^\[\w+\] ', ''), ' ' order by note."timestamp")
+  select string_agg(regexp_replace(note.content, '^\[\w+\] ', ''), ' · ' order by note."timestamp")
   from public.log_entries note
   where note.shift_id = incident.shift_id and note.user_id = incident.user_id
     and note.type = 'OBSERVATION' and note.audience <> 'internal'
-    and note."timestamp" between incident."timestamp" and incident."timestamp" + interval '30 minutes'
+    and note."timestamp" between incident."timestamp" and incident."timestamp" + interval '2 hours'
     and not exists (
       select from public.log_entries newer
       where newer.shift_id = incident.shift_id and newer.type = 'INCIDENT'

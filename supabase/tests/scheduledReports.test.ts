@@ -1116,7 +1116,7 @@ describe('The delivery', () => {
        from log_entries, (values
          ('[Note] False alarm.', 'both', interval '5 minutes'),
          ('Key in box 3', 'internal', '6 minutes'),
-         ('All quiet', 'both', '31 minutes')
+         ('All quiet', 'both', '121 minutes')
        ) notes (note, audience, delay)
        where user_id = $1 and severity = 'HIGH' and content = 'Fire'`,
       [guard.id],
@@ -1126,7 +1126,8 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.text).toContain(
       '1 shift was still under way, with 2 incidents so far, 1 of high or critical severity, and will be in a later mail. 1 shift had no report yet and will be in a later mail. No incidents were reported in finished shifts.',
     )
-    const soFar = /with 2 incidents so far(.*\n)+In unfinished shifts\n(.*\n){0,6}.*Fire\n *Later note: False alarm\.\n/
+    const soFar =
+      /with 2 incidents so far(.*\n)+In unfinished shifts\n(.*\n){0,6}.*Fire\n *Later notes: False alarm\.\n/
     for (const report_type of ['incident_report', 'shift_summary', 'compliance_report', 'performance_report']) {
       const other = await addSchedule({ frequency: 'daily', guard_ids: [guard.id], report_type })
       await deliverScheduledReport(await readSchedule(other), null, Date.parse('2017-05-02T15:00Z'))

@@ -156,10 +156,11 @@ it('puts what an officer noted soon after an incident beside it', () => {
     entry('OBSERVATION', '[General] They are window cleaners.', {}, minutes(9)),
     entry('INCIDENT', 'Wet floor', {}, minutes(20)),
     entry('OBSERVATION', 'Mopped up.', {}, minutes(21)),
-    entry('OBSERVATION', 'All quiet.', {}, minutes(51)),
+    entry('OBSERVATION', 'The plumber was here.', {}, minutes(100)),
+    entry('OBSERVATION', 'All quiet.', {}, minutes(141)),
   ])
   expect(incidents.map(({ actionTaken }) => actionTaken)).toEqual([
-    'Sent them down.\nLater note: They are window cleaners.',
-    'Later note: Mopped up.',
+    'Sent them down.\nLater notes: They are window cleaners.',
+    'Later notes: Mopped up. · The plumber was here.',
   ])
 })

@@ -148,9 +148,10 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
   }
 }
 
-const NOTING_TIME_MS = 30 * MINUTE_MS
+/** Until the police or a plumber have gone. */
+const NOTING_TIME_MS = 120 * MINUTE_MS
 
-/** "False alarm": a note soon after an incident, and before the next one, belongs to it. Regular mails have `later_notes`. */
+/** "False alarm": what came of an incident stands in the notes before the next one. Regular mails have `later_notes`. */
 function tellLaterNotes(reportedAt: number, entries: ShiftEntry[]): string | undefined {
   const next = entries.find((entry) => isIncident(entry) && entry.timestamp > reportedAt)
   const until = Math.min(reportedAt + NOTING_TIME_MS, next?.timestamp ?? Number.POSITIVE_INFINITY)
@@ -158,7 +159,7 @@ function tellLaterNotes(reportedAt: number, entries: ShiftEntry[]): string | und
     ({ type, timestamp }) => type === 'OBSERVATION' && timestamp >= reportedAt && timestamp <= until,
   )
   return notes.length > 0
-    ? `Later note: ${notes.map(({ content }) => content.replace(/^\[\w+\]\s*/, '')).join(' ')}`
+    ? `Later notes: ${notes.map(({ content }) => content.replace(/^\[\w+\]\s*/, '')).join(' · ')}`
     : undefined
 }
 

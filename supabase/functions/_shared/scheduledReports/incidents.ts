@@ -102,7 +102,7 @@ function listIncidents(incidents: Incident[], timeZones: string[]): FactTable {
         text: [
           incident.description,
           incident.actionTaken && `Action taken: ${incident.actionTaken}`,
-          incident.laterNotes && `Later note: ${incident.laterNotes}`,
+          incident.laterNotes && `Later notes: ${incident.laterNotes}`,
           describeMedia(incident),
           incident.isLate && LATE,
         ]
