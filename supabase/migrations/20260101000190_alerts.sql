@@ -266,12 +266,12 @@ as $$
   select a.* from public.admin_alerts a
   where a.organization_id = (select app.admin_org())
     and (
-      (a."timestamp" > coalesce(p_since, now() - interval '1 hour') and (p_since is not null or a.type <> 'MISSED_SCAN'))
+      (a."timestamp" > coalesce(p_since, now() - interval '1 hour') and a.type <> 'MISSED_SCAN')
       or a.answered_at > p_since
       or a.reopened_at > coalesce(p_since, now() - interval '1 hour')
       or (p_since is null and a.type = 'EMERGENCY' and a.answered_at is null)
       -- Not of rounds that were walked since, nor of a watch that is over.
-      or (p_since is null and a.type = 'MISSED_SCAN' and a."timestamp" > now() - interval '4 hours' and exists (
+      or (a.type = 'MISSED_SCAN' and a."timestamp" > coalesce(p_since, now() - interval '4 hours') and exists (
         select from public.guards g
         where g.user_id = a.officer_id and g.status <> 'OFF_DUTY' and (g.shift_start_time > a."timestamp") is not true
       ) and not exists (

@@ -62,6 +62,30 @@ test('neither a huge alert nor a flood of lesser ones keeps a call for help from
   expect((await stranger.rpc('read_alerts')).data).toEqual([])
 })
 
+test('no desk hears of a missed round that was walked since, neither at first nor when it asks for news', async () => {
+  const { id, organizationId } = await findPerson('officer')
+  await backend.sql(
+    `insert into guards (user_id, organization_id, status, shift_start_time)
+     values ($1, $2, 'ON_PATROL', now() - interval '2 hours')
+     on conflict (user_id) do update set status = excluded.status, shift_start_time = excluded.shift_start_time`,
+    [id, organizationId],
+  )
+  // From before the demo's watches, so that none of them has ended since.
+  await raise({ type: 'MISSED_SCAN', occurred_at: '2020-01-01' })
+  const readMissed = async () => {
+    const desks = [{}, { p_since: new Date(Date.now() - 60_000).toISOString() }]
+    const answers = await Promise.all(desks.map((desk) => admin.rpc('read_alerts', desk).throwOnError()))
+    return answers.map(({ data }) => data.length)
+  }
+  expect(await readMissed()).toEqual([1, 1])
+  await backend.sql(
+    `insert into log_entries (user_id, organization_id, type, content, audience, "timestamp")
+     values ($1, $2, 'SCAN', 'Gate', 'both', now() + interval '1 minute')`,
+    [id, organizationId],
+  )
+  expect(await readMissed()).toEqual([0, 0])
+})
+
 test('whoever takes over the desk learns of officers who are silent for days, and of those last heard again', async () => {
   await backend.sql(
     `insert into admin_alerts (type, details, officer_id, organization_id, timestamp)
