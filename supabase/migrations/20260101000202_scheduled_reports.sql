@@ -354,15 +354,19 @@ as $$
 $$;
 revoke execute on function public.claim_due_reports from public, anon, authenticated;
 
--- "False alarm", or "the utility found no gas": officers tell by a note what came of an incident, and clients read only
--- incidents. A column for whoever reads these; `tellLaterNotes` does the same for single reports.
+-- "False alarm", or "the utility found no gas": what came of an incident stands in the officer's next words, whichever tool they
+-- were written with. A column for whoever reads incidents; `findLaterNotes` does the same for the report of a shift.
 create function public.later_notes(incident public.log_entries) returns text
 language sql stable set search_path = ''
 as $$
-  select string_agg(regexp_replace(note.content, '^\[\w+\] ', ''), ' · ' order by note."timestamp")
+  select string_agg(words, ' · ' order by note."timestamp")
   from public.log_entries note
+  cross join lateral (select coalesce(
+    substring(note.content from ' Uploaded: "(.+)"$'), substring(note.content from '^Manual Location Check-In\nNotes: (.+)$'),
+    case when note.type = 'OBSERVATION' then regexp_replace(note.content, '^\[\w+\]\s*', '') end
+  )) own (words)
   where note.shift_id = incident.shift_id and note.user_id = incident.user_id
-    and note.type = 'OBSERVATION' and note.audience <> 'internal'
+    and note.type in ('OBSERVATION', 'IMAGE', 'SYSTEM') and note.audience <> 'internal'
     and note."timestamp" between incident."timestamp" and incident."timestamp" + interval '2 hours'
     and not exists (
       select from public.log_entries newer
@@ -370,7 +374,7 @@ as $$
         and newer."timestamp" > incident."timestamp" and newer."timestamp" <= note."timestamp"
     )
 $$;
-revoke execute on function public.later_notes from public, anon, authenticated;
+revoke execute on function public.later_notes from public, anon;
 
 -- The addresses that are a person's own beyond doubt: an officer could have brought a client's along from another agency.
 create function app.addresses_of(person public.profiles) returns setof text

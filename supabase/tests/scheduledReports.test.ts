@@ -1112,12 +1112,15 @@ describe('The delivery', () => {
     // One belongs to the incident, one is for colleagues, and one is about something else.
     await backend.sql(
       `insert into log_entries (user_id, shift_id, type, content, audience, "timestamp")
-       select user_id, shift_id, 'OBSERVATION', note, notes.audience, "timestamp" + delay
+       select user_id, shift_id, kind, note, notes.audience, "timestamp" + delay
        from log_entries, (values
-         ('[Note] False alarm.', 'both', interval '5 minutes'),
-         ('Key in box 3', 'internal', '6 minutes'),
-         ('All quiet', 'both', '121 minutes')
-       ) notes (note, audience, delay)
+         ('OBSERVATION', '[Note] False alarm.', 'both', interval '5 minutes'),
+         ('OBSERVATION', 'Key in box 3', 'internal', '6 minutes'),
+         ('SYSTEM', E'Manual Location Check-In\\nNotes: Only steam.', 'both', '7 minutes'),
+         ('SYSTEM', 'Manual Location Check-In', 'both', '8 minutes'),
+         ('IMAGE', 'Image Uploaded: "The kettle"', 'both', '9 minutes'),
+         ('OBSERVATION', 'All quiet', 'both', '121 minutes')
+       ) notes (kind, note, audience, delay)
        where user_id = $1 and severity = 'HIGH' and content = 'Fire'`,
       [guard.id],
     )
@@ -1127,7 +1130,7 @@ describe('The delivery', () => {
       '1 shift was still under way, with 2 incidents so far, 1 of high or critical severity, and will be in a later mail. 1 shift had no report yet and will be in a later mail. No incidents were reported in finished shifts.',
     )
     const soFar =
-      /with 2 incidents so far(.*\n)+In unfinished shifts\n(.*\n){0,6}.*Fire\n *Later notes: False alarm\.\n/
+      /with 2 incidents so far(.*\n)+In unfinished shifts\n(.*\n){0,6}.*Fire\n *Later notes: False alarm\. · Only steam\. · The kettle\n/
     for (const report_type of ['incident_report', 'shift_summary', 'compliance_report', 'performance_report']) {
       const other = await addSchedule({ frequency: 'daily', guard_ids: [guard.id], report_type })
       await deliverScheduledReport(await readSchedule(other), null, Date.parse('2017-05-02T15:00Z'))

@@ -5,6 +5,7 @@ import { IncidentCategory, IncidentSeverity, LogEntryType } from '../../types/lo
 import { ShiftEventType } from '../../types/shift'
 import { buildContainsFilter } from '../../utils/containsFilter'
 import { type IncidentRow, SHIFT_EVENT_PREFIX, toIncidentRecord } from '../../utils/incidents'
+import { addLaterNotes } from '../../utils/reports/laterNotes'
 import { logFailure, readAnswer, readCountedPage } from '../backend/backendAnswers'
 import { requireBackendClient } from '../backendClient'
 
@@ -23,7 +24,7 @@ interface Names {
   /** Of the shift: whoever has left has no profile here. */
   officer_name?: string | null
 }
-type EntryRow = IncidentRow & Names & { shifts: { officer_name: string | null } | null }
+type EntryRow = IncidentRow & Names & { later_notes: string | null; shifts: { officer_name: string | null } | null }
 type EventRow = IncidentRow & { shifts: Names | null }
 
 /** The newest incidents of a source, newest first, and how many it has. */
@@ -77,13 +78,14 @@ export async function readEntryIncident(organizationId: string, id: string): Pro
 }
 
 function toEntryIncident(row: EntryRow): IncidentRecord {
-  return toIncidentRecord(row, readOrigin({ ...row.shifts, ...row }))
+  const incident = toIncidentRecord(row, readOrigin({ ...row.shifts, ...row }))
+  return { ...incident, actionTaken: addLaterNotes(incident.actionTaken, row.later_notes) }
 }
 
 function selectEntries(organizationId: string) {
   return requireBackendClient()
     .from('log_entries')
-    .select(`${COLUMNS}, created_at, ${NAMES}, shifts(officer_name)`, { count: 'exact' })
+    .select(`${COLUMNS}, created_at, later_notes, ${NAMES}, shifts(officer_name)`, { count: 'exact' })
     .eq('type', LogEntryType.INCIDENT)
     .eq('organization_id', organizationId)
 }

@@ -156,11 +156,13 @@ it('puts what an officer noted soon after an incident beside it', () => {
     entry('OBSERVATION', '[General] They are window cleaners.', {}, minutes(9)),
     entry('INCIDENT', 'Wet floor', {}, minutes(20)),
     entry('OBSERVATION', 'Mopped up.', {}, minutes(21)),
-    entry('OBSERVATION', 'The plumber was here.', {}, minutes(100)),
+    entry('IMAGE', '1 Photo Uploaded: "Dry again."', {}, minutes(60)),
+    entry('SYSTEM', 'Manual Location Check-In\nNotes: The plumber was here.', {}, minutes(100)),
+    entry('SYSTEM', 'Manual Location Check-In', {}, minutes(110)),
     entry('OBSERVATION', 'All quiet.', {}, minutes(141)),
   ])
   expect(incidents.map(({ actionTaken }) => actionTaken)).toEqual([
     'Sent them down.\nLater notes: They are window cleaners.',
-    'Later notes: Mopped up. · The plumber was here.',
+    'Later notes: Mopped up. · Dry again. · The plumber was here.',
   ])
 })

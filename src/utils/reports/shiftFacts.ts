@@ -11,6 +11,7 @@ import { findEntryMedia } from '../entryMedia.ts'
 import { describePhonePlace } from '../phonePlace.ts'
 import { findScanDoubt } from '../scanDoubt.ts'
 import { PENDING_FILES } from './incidentMedia.ts'
+import { addLaterNotes } from './laterNotes.ts'
 import { type CheckpointScan, gatherVisits } from './patrolRounds.ts'
 
 export interface ShiftFactsInput {
@@ -135,8 +136,7 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
       category: readText(metadata, 'category') ?? 'GENERAL',
       severity: readText(metadata, 'severity') ?? 'LOW',
       description: readText(metadata, 'description') ?? content,
-      actionTaken:
-        [readText(metadata, 'actionTaken'), tellLaterNotes(timestamp, entries)].filter(Boolean).join('\n') || undefined,
+      actionTaken: addLaterNotes(readText(metadata, 'actionTaken'), findLaterNotes(timestamp, entries)),
       isUploadPending: metadata?.isUploadPending === true,
       isReviewed: metadata?.reviewed === true,
     })),
@@ -150,17 +150,20 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
 
 /** Until the police or a plumber have gone. */
 const NOTING_TIME_MS = 120 * MINUTE_MS
+const NOTE_TEXT = /(?: Uploaded: "(.+)"|^Manual Location Check-In\nNotes: (.+))$/s
 
-/** "False alarm": what came of an incident stands in the notes before the next one. Regular mails have `later_notes`. */
-function tellLaterNotes(reportedAt: number, entries: ShiftEntry[]): string | undefined {
+/** "False alarm": what came of an incident stands in the officer's words before the next one. Lists have `later_notes`. */
+function findLaterNotes(reportedAt: number, entries: ShiftEntry[]): string {
   const next = entries.find((entry) => isIncident(entry) && entry.timestamp > reportedAt)
   const until = Math.min(reportedAt + NOTING_TIME_MS, next?.timestamp ?? Number.POSITIVE_INFINITY)
-  const notes = entries.filter(
-    ({ type, timestamp }) => type === 'OBSERVATION' && timestamp >= reportedAt && timestamp <= until,
-  )
-  return notes.length > 0
-    ? `Later notes: ${notes.map(({ content }) => content.replace(/^\[\w+\]\s*/, '')).join(' · ')}`
-    : undefined
+  const notes = entries.filter((entry) => entry.timestamp >= reportedAt && entry.timestamp <= until)
+  return notes.flatMap((entry) => readNote(entry) ?? []).join(' · ')
+}
+
+function readNote({ type, content }: ShiftEntry): string | undefined {
+  if (type === 'OBSERVATION') return content.replace(/^\[\w+\]\s*/, '')
+  const [, ofPhoto, ofCheckIn] = NOTE_TEXT.exec(content) ?? []
+  return type === 'IMAGE' ? ofPhoto : ofCheckIn
 }
 
 /**
