@@ -19,7 +19,7 @@ import { ShiftEventType } from '../types/shift'
 import type { Site } from '../types/site'
 import { UserRole } from '../types/user'
 import { forgetOnDevice } from '../utils/forgetPerson'
-import { formatMoment } from '../utils/timeOfDay'
+import { DAY_AND_TIME } from '../utils/timeOfDay'
 import { wait } from '../utils/wait'
 import { AuthContext } from './AuthProvider'
 import { DataContext, type DataContextValue } from './DataProvider'
@@ -370,7 +370,9 @@ it('leaves a patrol whose end was confirmed before the app was closed, also with
   Object.assign(localStorage, stored)
   const next = await open()
   expect(next.result.current.patrol.activeSite).toBeNull()
-  expect(next.readToast('Shift Ended')).toBe(`Your patrol at ${site.name} has ended: ${formatMoment(shiftEndTime)}.`)
+  expect(next.readToast('Shift Ended')).toBe(
+    `Your patrol at ${site.name} has ended: ${DAY_AND_TIME.format(shiftEndTime)}.`,
+  )
 
   let isDead = true
   interceptRequests(({ url }) => {
@@ -474,7 +476,7 @@ it('tells of an end by the office after the sign-in, when the phone was signed o
   const readClock = Date.now
   const clock = vi.spyOn(Date, 'now').mockImplementation(() => readClock() + 60_000)
   expect(await enterApp('officer')).toBe(
-    `Your office or another phone ended your patrol at ${site.name}: ${formatMoment(Date.parse(hours.end_time))}. What this phone has yet to send may add to that.`,
+    `Your office or another phone ended your patrol at ${site.name}: ${DAY_AND_TIME.format(Date.parse(hours.end_time))}. What this phone has yet to send may add to that.`,
   )
   offlineService.clearQueue()
   // The office may be looking for the officer.

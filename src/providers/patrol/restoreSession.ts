@@ -18,7 +18,7 @@ import type { Site } from '../../types/site'
 import { type User, UserRole } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { mayHide } from '../../utils/mayHide'
-import { formatMoment } from '../../utils/timeOfDay'
+import { DAY_AND_TIME } from '../../utils/timeOfDay'
 import { findBegunStart, forgetBegunStarts } from './begunStart'
 import { clearPatrolSession } from './clearPatrol'
 import { findPatrolHere, isPatrolHere, type PatrolStore } from './patrolStore'
@@ -132,10 +132,11 @@ async function explainEnd(
   const end = endedId && !confirmedEnd ? await fetchShiftEnd(endedId, userId).catch(() => null) : null
   const name = activeSite?.name ?? end?.siteName
   if (!name) return
-  const describeEnd = (time: number) => `Your patrol at ${name} has ended: ${formatMoment(time)}.`
+  // The notice may stand on an office's screen for days.
+  const describeEnd = (time: number) => `Your patrol at ${name} has ended: ${DAY_AND_TIME.format(time)}.`
   if (confirmedEnd) return { showToast: true, toastMessage: describeEnd(confirmedEnd) }
   if (!end) return { showToast: true, toastMessage: `Your patrol at ${name} was ended, but not on this phone.` }
-  const time = formatMoment(end.time)
+  const time = DAY_AND_TIME.format(end.time)
   // On another phone, perhaps by a colleague's mistake; or this one has closed the app before it heard that the end went through.
   if (end.isReported) return { showToast: true, isUnexpected: true, toastMessage: describeEnd(end.time) }
   const isWhole = !endedId || offlineService.listQueuedEntries(endedId).length === 0

@@ -24,11 +24,14 @@ export async function tellSuspension(organizationId: string, isSuspended: boolea
         changes: { is_suspended: { old: !isSuspended, new: isSuspended } },
       }),
     )
-    const people = service.from('profiles').select('email').eq('organization_id', organizationId)
+    const people = service.from('profiles').select('id, email').eq('organization_id', organizationId)
     const administrators = unwrap(
-      await people.eq('role', 'ADMIN').eq('is_active', true).returns<{ email: string | null }[]>(),
+      await people.eq('role', 'ADMIN').eq('is_active', true).returns<{ id: string; email: string | null }[]>(),
     )
-    const to = administrators.flatMap(({ email }) => (email && isEmailAddress(email) ? [email] : []))
+    // Nobody has confirmed the address in the profile.
+    const accounts = await Promise.all(administrators.map(({ id }) => service.auth.admin.getUserById(id)))
+    const addresses = [...administrators, ...accounts.map(({ data }) => data.user)].map((person) => person?.email)
+    const to = [...new Set(addresses.flatMap((email) => (email && isEmailAddress(email) ? email.toLowerCase() : [])))]
     if (to.length === 0) return
     const heading = isSuspended ? `${name} has been suspended` : `${name} can be used again`
     const paragraphs = isSuspended

@@ -166,7 +166,7 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
           {newcomers.length > 0 && (
             <p className="text-sm wrap-anywhere text-muted-foreground">
               {newcomers.join(', ')} will read what has happened since the last email. To mail what that one told once
-              more, save and press “Send Now”.
+              more, save and press “Send Now”. For the time before, send a site report.
             </p>
           )}
         </div>
