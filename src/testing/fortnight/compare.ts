@@ -195,7 +195,9 @@ async function compareMails({ shifts, problems }: Ledger, { page }: Office, coun
     )
     for (const { word, kind } of words) {
       const told = toldIn.filter((mail) => mail.words.includes(word)).map(({ address }) => address)
-      const expected = kind !== 'incident' ? [] : isTold || told.includes(client) ? [client, ARCHIVE] : [ARCHIVE]
+      // Notes of the hours after an incident go where it goes.
+      const isNews = kind === 'incident' || (kind !== 'chat' && told.length > 0)
+      const expected = !isNews ? [] : isTold || told.includes(client) ? [client, ARCHIVE] : [ARCHIVE]
       if (`${told.sort()}` !== `${expected.sort()}`) {
         problems.push(`${id} mails: ${word} went to ${told} in place of ${expected}`)
       }
