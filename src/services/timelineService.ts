@@ -8,7 +8,7 @@ import { requireBackendClient } from './backendClient'
 const ROWS_PER_READ = 500
 
 const ENTRY_COLUMNS =
-  'id, user_id, site_id, type, content, timestamp, location_lat, location_lng, location_timestamp, metadata, audience, created_at'
+  'id, user_id, site_id, type, content, timestamp, location_lat, location_lng, location_timestamp, metadata, audience, created_at, later_notes'
 const CHAT_COLUMNS = 'id, conversation_id, seq, role, content, created_at'
 
 export interface LogEntryRow {
@@ -22,6 +22,8 @@ export interface LogEntryRow {
   metadata: Record<string, unknown> | null
   audience: LogAudience
   created_at: string
+  /** Not in live messages. */
+  later_notes?: string | null
 }
 
 export interface ChatRow {
@@ -88,5 +90,6 @@ export function mapLogEntryRow(row: LogEntryRow): LogEntry {
     ...(row.metadata && { metadata: row.metadata }),
     audience: row.audience,
     receivedAt: Date.parse(row.created_at),
+    ...(row.later_notes && { laterNotes: row.later_notes }),
   }
 }

@@ -52,6 +52,8 @@ export interface LogEntry {
   audience?: LogAudience
   /** When the backend got it: later than its time where it waited on a phone. */
   receivedAt?: number
+  /** What those at the site wrote after an incident. */
+  laterNotes?: string
 }
 
 /** One scan of a checkpoint; `timestamp` in milliseconds. */

@@ -354,8 +354,8 @@ as $$
 $$;
 revoke execute on function public.claim_due_reports from public, anon, authenticated;
 
--- "False alarm", or "the utility found no gas": what came of an incident stands in the officer's next words, whichever tool they
--- were written with. A column for whoever reads incidents; `findLaterNotes` does the same for the report of a shift.
+-- "False alarm", or "the utility found no gas": what came of an incident stands in the next words of those at the site,
+-- whichever tool they were written with. A column for whoever reads incidents.
 create function public.later_notes(incident public.log_entries) returns text
 language sql stable set search_path = ''
 as $$
@@ -365,12 +365,12 @@ as $$
     substring(note.content from ' Uploaded: "(.+)"$'), substring(note.content from '^Manual Location Check-In\nNotes: (.+)$'),
     case when note.type = 'OBSERVATION' then regexp_replace(note.content, '^\[\w+\]\s*', '') end
   )) own (words)
-  where note.shift_id = incident.shift_id and note.user_id = incident.user_id
+  where incident.type = 'INCIDENT' and (note.shift_id = incident.shift_id or note.site_id = incident.site_id)
     and note.type in ('OBSERVATION', 'IMAGE', 'SYSTEM') and note.audience <> 'internal'
     and note."timestamp" between incident."timestamp" and incident."timestamp" + interval '2 hours'
     and not exists (
       select from public.log_entries newer
-      where newer.shift_id = incident.shift_id and newer.type = 'INCIDENT'
+      where newer.type = 'INCIDENT' and (newer.shift_id = incident.shift_id or newer.site_id = incident.site_id)
         and newer."timestamp" > incident."timestamp" and newer."timestamp" <= note."timestamp"
     )
 $$;

@@ -1124,13 +1124,24 @@ describe('The delivery', () => {
        where user_id = $1 and severity = 'HIGH' and content = 'Fire'`,
       [guard.id],
     )
+    // By the colleague there, who saw it out.
+    await backend.sql('update log_entries set site_id = $2 where user_id = $1 and shift_id is not null', [
+      guard.id,
+      HILLCREST,
+    ])
+    await backend.sql(
+      `insert into log_entries (user_id, organization_id, site_id, type, content, audience, "timestamp")
+       select $2, organization_id, site_id, 'OBSERVATION', 'The guest has paid.', 'both', "timestamp" + interval '1 minute'
+       from log_entries where user_id = $1 and content = 'Image Uploaded: "The kettle"'`,
+      [guard.id, (await findPerson('otherAdmin')).id],
+    )
     const id = await addSchedule({ frequency: 'daily', guard_ids: [guard.id], report_type: 'incident_report' })
     await deliverScheduledReport(await readSchedule(id), null, Date.parse('2017-05-02T15:00Z'))
     expect((await readMails())[0]?.text).toContain(
       '1 shift was still under way, with 2 incidents so far, 1 of high or critical severity, and will be in a later mail. 1 shift had no report yet and will be in a later mail. No incidents were reported in finished shifts.',
     )
     const soFar =
-      /with 2 incidents so far(.*\n)+In unfinished shifts\n(.*\n){0,6}.*Fire\n *Later notes: False alarm\. · Only steam\. · The kettle\n/
+      /with 2 incidents so far(.*\n)+In unfinished shifts\n(.*\n){0,6}.*Fire\n *Later notes: False alarm\. · Only steam\. · The kettle · The guest has paid\.\n/
     for (const report_type of ['incident_report', 'shift_summary', 'compliance_report', 'performance_report']) {
       const other = await addSchedule({ frequency: 'daily', guard_ids: [guard.id], report_type })
       await deliverScheduledReport(await readSchedule(other), null, Date.parse('2017-05-02T15:00Z'))

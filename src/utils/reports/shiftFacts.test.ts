@@ -148,21 +148,3 @@ it('tells where the officer checked in, but not after the watch', () => {
     'Check-In 20 (phone 2.2km away)',
   ])
 })
-
-it('puts what an officer noted soon after an incident beside it', () => {
-  const minutes = (time: number) => time * 60_000
-  const { incidents } = gather([
-    entry('INCIDENT', 'Two people on the roof', { actionTaken: 'Sent them down.' }, minutes(1)),
-    entry('OBSERVATION', '[General] They are window cleaners.', {}, minutes(9)),
-    entry('INCIDENT', 'Wet floor', {}, minutes(20)),
-    entry('OBSERVATION', 'Mopped up.', {}, minutes(21)),
-    entry('IMAGE', '1 Photo Uploaded: "Dry again."', {}, minutes(60)),
-    entry('SYSTEM', 'Manual Location Check-In\nNotes: The plumber was here.', {}, minutes(100)),
-    entry('SYSTEM', 'Manual Location Check-In', {}, minutes(110)),
-    entry('OBSERVATION', 'All quiet.', {}, minutes(141)),
-  ])
-  expect(incidents.map(({ actionTaken }) => actionTaken)).toEqual([
-    'Sent them down.\nLater notes: They are window cleaners.',
-    'Later notes: Mopped up. · Dry again. · The plumber was here.',
-  ])
-})

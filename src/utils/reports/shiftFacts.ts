@@ -37,6 +37,8 @@ export interface ShiftEntry {
   metadata?: Record<string, unknown> | null
   audience?: string
   receivedAt?: number
+  /** What came of an incident. */
+  laterNotes?: string | null
 }
 
 export interface ShiftCheckpoint {
@@ -130,13 +132,13 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
       .filter((one) => isVisited(one) || ofColleagues.includes(one))
       .map((one) => ({ name: one.name, ms: Math.max(...listPauses(one, scans, input)) }))
       .sort((one, other) => other.ms - one.ms)[0],
-    incidents: entries.filter(isIncident).map(({ id, timestamp, content, metadata }) => ({
+    incidents: entries.filter(isIncident).map(({ id, timestamp, content, metadata, laterNotes }) => ({
       id,
       timestamp,
       category: readText(metadata, 'category') ?? 'GENERAL',
       severity: readText(metadata, 'severity') ?? 'LOW',
       description: readText(metadata, 'description') ?? content,
-      actionTaken: addLaterNotes(readText(metadata, 'actionTaken'), findLaterNotes(timestamp, entries)),
+      actionTaken: addLaterNotes(readText(metadata, 'actionTaken'), laterNotes),
       isUploadPending: metadata?.isUploadPending === true,
       isReviewed: metadata?.reviewed === true,
     })),
@@ -146,24 +148,6 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     locationPingCount,
     lateEntries: findLateEntries(entries, input.reportedAt),
   }
-}
-
-/** Until the police or a plumber have gone. */
-const NOTING_TIME_MS = 120 * MINUTE_MS
-const NOTE_TEXT = /(?: Uploaded: "(.+)"|^Manual Location Check-In\nNotes: (.+))$/s
-
-/** "False alarm": what came of an incident stands in the officer's words before the next one. Lists have `later_notes`. */
-function findLaterNotes(reportedAt: number, entries: ShiftEntry[]): string {
-  const next = entries.find((entry) => isIncident(entry) && entry.timestamp > reportedAt)
-  const until = Math.min(reportedAt + NOTING_TIME_MS, next?.timestamp ?? Number.POSITIVE_INFINITY)
-  const notes = entries.filter((entry) => entry.timestamp >= reportedAt && entry.timestamp <= until)
-  return notes.flatMap((entry) => readNote(entry) ?? []).join(' · ')
-}
-
-function readNote({ type, content }: ShiftEntry): string | undefined {
-  if (type === 'OBSERVATION') return content.replace(/^\[\w+\]\s*/, '')
-  const [, ofPhoto, ofCheckIn] = NOTE_TEXT.exec(content) ?? []
-  return type === 'IMAGE' ? ofPhoto : ofCheckIn
 }
 
 /**

@@ -15,10 +15,11 @@ export function gatherShiftFacts(
     ...more,
     shiftStartTime: Date.parse(start),
     shiftEndTime: Date.parse(end),
-    entries: entries.map(({ created_at, ...entry }) => ({
+    entries: entries.map(({ created_at, later_notes, ...entry }) => ({
       ...entry,
       timestamp: Date.parse(entry.timestamp),
       receivedAt: Date.parse(created_at),
+      laterNotes: later_notes,
     })),
     checkpoints: shift.checkpoints.map(({ required_cadence_min, has_new_cadence, ...checkpoint }) => ({
       ...checkpoint,

@@ -51,6 +51,7 @@ export interface EntryRow {
   metadata: Record<string, unknown> | null
   audience: string
   created_at: string
+  later_notes: string | null
 }
 
 interface CheckpointRow extends Pick<ShiftCheckpoint, 'colleagueScans'> {
@@ -112,7 +113,7 @@ export async function readShiftRecord(client: SupabaseClient, shiftId: string): 
       .maybeSingle<ShiftRow>(),
     client
       .from('log_entries')
-      .select('id, type, content, timestamp, metadata, audience, created_at')
+      .select('id, type, content, timestamp, metadata, audience, created_at, later_notes')
       .eq('shift_id', shiftId)
       .neq('type', 'CHAT')
       .neq('audience', 'internal')
