@@ -367,7 +367,7 @@ as $$
   )) own (words)
   where incident.type = 'INCIDENT' and (note.shift_id = incident.shift_id or note.site_id = incident.site_id)
     and note.type in ('OBSERVATION', 'IMAGE', 'SYSTEM') and note.audience <> 'internal'
-    and note."timestamp" between incident."timestamp" and incident."timestamp" + interval '2 hours'
+    and note."timestamp" between incident."timestamp" and incident."timestamp" + interval '4 hours'
     and not exists (
       select from public.log_entries newer
       where newer.type = 'INCIDENT' and (newer.shift_id = incident.shift_id or newer.site_id = incident.site_id)

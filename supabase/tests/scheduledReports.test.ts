@@ -1119,7 +1119,7 @@ describe('The delivery', () => {
          ('SYSTEM', E'Manual Location Check-In\\nNotes: Only steam.', 'both', '7 minutes'),
          ('SYSTEM', 'Manual Location Check-In', 'both', '8 minutes'),
          ('IMAGE', 'Image Uploaded: "The kettle"', 'both', '9 minutes'),
-         ('OBSERVATION', 'All quiet', 'both', '121 minutes')
+         ('OBSERVATION', 'All quiet', 'both', '241 minutes')
        ) notes (kind, note, audience, delay)
        where user_id = $1 and severity = 'HIGH' and content = 'Fire'`,
       [guard.id],

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { MINUTE_MS } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { useLoad } from '../../../controllers/useLoad'
 import { useToast } from '../../../providers/ToastProvider'
@@ -16,6 +17,7 @@ const logger = createLogger('EmailReportsView')
 
 /** So long the backend takes to work off a queued report. */
 const RELOAD_DELAY_MS = 2500
+const REFRESH_INTERVAL_MS = 5 * MINUTE_MS
 
 export function useEmailReports(organizationId: string) {
   const toast = useToast()
@@ -27,6 +29,12 @@ export function useEmailReports(organizationId: string) {
   const [sendingIds, setSendingIds] = useState<string[]>([])
   const reloading = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(reloading.current), [])
+  const { reload: refresh } = load
+  useEffect(() => {
+    // On a page that stays open, the next email is soon the last one.
+    const timer = setInterval(() => void refresh(), REFRESH_INTERVAL_MS)
+    return () => clearInterval(timer)
+  }, [refresh])
 
   async function sendNow({ id }: ScheduledReport) {
     if (sendingIds.includes(id)) return
