@@ -276,7 +276,10 @@ as $$
         where g.user_id = a.officer_id and g.status <> 'OFF_DUTY' and (g.shift_start_time > a."timestamp") is not true
       ) and not exists (
         select from public.log_entries e
-        where e.user_id = a.officer_id and e.type = 'SCAN' and e."timestamp" > a."timestamp"
+        where e.organization_id = a.organization_id and e.type = 'SCAN' and e."timestamp" > a."timestamp"
+          -- Perhaps by a colleague. An officer who has recorded nothing at all is named without a checkpoint.
+          and (e.metadata ->> 'checkpointId' = a.metadata ->> 'checkpointId'
+            or (not a.metadata ? 'checkpointId' and e.user_id = a.officer_id))
       ))
       or (p_since is null and a."timestamp" > now() - interval '1 day' and a.type = 'LOCATION_MISMATCH')
       -- An office may be closed over the holidays.

@@ -71,18 +71,21 @@ test('no desk hears of a missed round that was walked since, neither at first no
     [id, organizationId],
   )
   // From before the demo's watches, so that none of them has ended since.
-  await raise({ type: 'MISSED_SCAN', occurred_at: '2020-01-01' })
+  await raise({ type: 'MISSED_SCAN', occurred_at: '2020-01-01', metadata: { checkpointId: 'gate' } })
   const readMissed = async () => {
     const desks = [{}, { p_since: new Date(Date.now() - 60_000).toISOString() }]
     const answers = await Promise.all(desks.map((desk) => admin.rpc('read_alerts', desk).throwOnError()))
     return answers.map(({ data }) => data.length)
   }
+  const scan = (userId: string, checkpointId: string) =>
+    backend.sql(
+      `insert into log_entries (user_id, organization_id, type, content, audience, "timestamp", metadata)
+       values ($1, $2, 'SCAN', '', 'both', now() + interval '1 minute', jsonb_build_object('checkpointId', $3::text))`,
+      [userId, organizationId, checkpointId],
+    )
+  await scan(id, 'roof')
   expect(await readMissed()).toEqual([1, 1])
-  await backend.sql(
-    `insert into log_entries (user_id, organization_id, type, content, audience, "timestamp")
-     values ($1, $2, 'SCAN', 'Gate', 'both', now() + interval '1 minute')`,
-    [id, organizationId],
-  )
+  await scan((await findPerson('admin')).id, 'gate')
   expect(await readMissed()).toEqual([0, 0])
 })
 
