@@ -3,6 +3,7 @@ import { type ComponentProps, type ReactNode, useEffect, useEffectEvent, useRef,
 import { createPortal } from 'react-dom'
 import { ALERT_POPUP_DURATION_MS, HOUR_MS, MINUTE_MS } from '../../config/constants'
 import { useNow } from '../../controllers/useNow'
+import { usePageVisibility } from '../../controllers/usePageVisibility'
 import { useToastPlace } from '../../providers/ToastContainer'
 import { answerAdminAlert } from '../../services/alerts/adminAlertInbox'
 import { changeStoredAlerts } from '../../services/alerts/adminAlertList'
@@ -138,11 +139,13 @@ function NewestAlert({ waiting, people, markSeen }: NewestAlertProps) {
   const pass = useEffectEvent(() => {
     if (isInSight(box.current)) close()
   })
+  const isPageVisible = usePageVisibility()
   useEffect(() => {
-    if (!passingId) return
+    // Whoever comes back to the page has the whole time to read.
+    if (!passingId || !isPageVisible) return
     const timer = setInterval(() => pass(), ALERT_POPUP_DURATION_MS)
     return () => clearInterval(timer)
-  }, [passingId])
+  }, [passingId, isPageVisible])
 
   return (
     <PopUpPlace ref={box}>

@@ -199,6 +199,22 @@ it.each<[AdminAlert['type'], AdminAlert['type'], number, AdminAlert['status']?]>
   expect([kept.length, kept.at(-1)?.id]).toEqual([count, 'old'])
 })
 
+it('puts away a missed round that is none any more, at first and whenever the page is seen again', async () => {
+  const missed = { id: crypto.randomUUID(), type: 'MISSED_SCAN' as const, details: 'Gate', officer_id: officer.id }
+  const keep = () =>
+    changeStoredAlerts(() => [
+      { ...missed, organization_id: officer.organizationId, read: false, timestamp: Date.now() },
+    ])
+  const expectRead = () => vi.waitFor(() => expect(readStoredAlerts()).toMatchObject([{ id: missed.id, read: true }]))
+  keep()
+  const stop = receiveAdminAlerts(officer.organizationId)
+  await expectRead()
+  keep()
+  document.dispatchEvent(new Event('visibilitychange'))
+  await expectRead()
+  stop()
+})
+
 it('shows a call for help although the browser has no room left', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const call = { id: 'sos', type: 'EMERGENCY' as const, details: 'x', officer_id: 'o', read: false, timestamp: 0 }

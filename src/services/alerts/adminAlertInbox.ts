@@ -43,13 +43,11 @@ export function receiveAdminAlerts(organizationId: string): () => void {
   /** Whatever the live connection brings does not count: it may have lost an earlier one. */
   let readUpTo: number | null = null
   let isStopped = false
-  /** This browser may have been off for days: what is still open, the first answer names. */
-  const leftOpen = readStoredAlerts().filter(
-    (alert) => isActiveEmergency(alert) && alert.organization_id === organizationId,
-  )
 
-  const catchUp = async (overlapMs = 0) => {
-    const since = readUpTo && new Date(readUpTo + 1 - overlapMs).toISOString()
+  const catchUp = async (overlapMs = 0, isWhole = readUpTo === null) => {
+    const since = isWhole ? null : new Date((readUpTo ?? 0) + 1 - overlapMs).toISOString()
+    // Nobody may have looked for days: of what was open here, a whole answer names what still is.
+    const leftOpen = isWhole ? listOpen(organizationId) : []
     try {
       const rows = await readAnswer<AlertRow[]>(client.rpc('read_alerts', { p_since: since }))
       if (isStopped) return
@@ -60,13 +58,17 @@ export function receiveAdminAlerts(organizationId: string): () => void {
       ])
       if (rows.length > 0) readUpTo = Math.max(readUpTo ?? 0, ...times.map((time) => Date.parse(time)))
       const open = new Set(rows.map(({ id }) => id))
-      keepReceivedAlerts(rows, since ? [] : leftOpen.filter(({ id }) => !open.has(id)))
+      keepReceivedAlerts(
+        rows,
+        leftOpen.filter(({ id }) => !open.has(id)),
+      )
     } catch (error) {
       logger.warn('Failed to read missed alerts:', error)
     }
   }
 
-  const catchUpWhenSeen = () => document.visibilityState === 'visible' && void catchUp(OVERLAP_MS)
+  const catchUpWhenSeen = () =>
+    document.visibilityState === 'visible' && void catchUp(OVERLAP_MS).then(() => catchUp(0, true))
   document.addEventListener('visibilitychange', catchUpWhenSeen)
   // Whatever the live connection loses, a call for help still arrives, only later.
   const timer = setInterval(() => void catchUp(), CATCH_UP_INTERVAL_MS)
@@ -86,6 +88,15 @@ export function receiveAdminAlerts(organizationId: string): () => void {
     clearInterval(timer)
     stopWatching()
   }
+}
+
+/** Calls for help that wait for an answer, and missed rounds that nobody has read of: they may have been walked since. */
+function listOpen(organizationId: string): AdminAlert[] {
+  return readStoredAlerts().filter(
+    (alert) =>
+      alert.organization_id === organizationId &&
+      (isActiveEmergency(alert) || (alert.type === AdminAlertType.MISSED_SCAN && !alert.read)),
+  )
 }
 
 /** Answers a call for help for all administrators. The first answer stays: resolves to the alert as it is then. */
