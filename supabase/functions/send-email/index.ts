@@ -43,7 +43,8 @@ async function noteReport({ client, id, organizationId }: Caller, { subject, to 
       p_action: 'report_mailed',
       p_resource_type: reportData ? 'shift_report' : 'site_report',
       p_resource_id: isId(reportId) ? reportId : null,
-      p_resource_name: subject,
+      // The trail names the kind itself.
+      p_resource_name: subject.replace(/^(Shift|Site patrol) report: /i, ''),
       p_metadata: { to },
     }),
   )

@@ -57,6 +57,7 @@ export const AUDIT_RESOURCE_TYPE_LABELS: Record<string, string> = {
   organization: 'Organization',
   shift: 'Shift',
   shift_report: 'Shift Report',
+  site_report: 'Site Report',
   log_entry: 'Timeline Entry',
   time_log: 'Hours',
   guard_card: 'Guard Card',
