@@ -255,7 +255,7 @@ as $$
   )
   select c.id, c.kind, c.payload, c.key, to_jsonb(a) || jsonb_build_object(
     'officer', p.name, 'timezone', app.office_zone(a.organization_id),
-    'details', concat_ws(' Before: ', a.details, earlier.words)
+    'details', concat_ws(' ', a.details, 'Before: ' || earlier.words, 'Later notes: ' || since.words)
   )
   from claimed c
   join public.admin_alerts a on a.id = c.alert_id
@@ -267,6 +267,10 @@ as $$
       and call.answered_at is null and call.details <> a.details
       and call."timestamp" between a."timestamp" - interval '40 minutes' and a."timestamp"
   ) earlier (words) on true
+  -- Whoever has noted "he has gone" after a call needs no colleague out of bed.
+  left join lateral (
+    select public.later_notes(e) from public.log_entries e where c.payload ? 'unansweredMinutes' and e.id = a.id
+  ) since (words) on true
   order by a.type <> 'EMERGENCY', c.id
 $$;
 revoke execute on function public.claim_alert_messages from public, anon, authenticated;

@@ -77,15 +77,23 @@ test('no desk hears of a missed round that was walked since, neither at first no
     const answers = await Promise.all(desks.map((desk) => admin.rpc('read_alerts', desk).throwOnError()))
     return answers.map(({ data }) => data.length)
   }
-  const scan = (userId: string, checkpointId: string) =>
+  const record = (userId: string, type: string, metadata = {}) =>
     backend.sql(
       `insert into log_entries (user_id, organization_id, type, content, audience, "timestamp", metadata)
-       values ($1, $2, 'SCAN', '', 'both', now() + interval '1 minute', jsonb_build_object('checkpointId', $3::text))`,
-      [userId, organizationId, checkpointId],
+       values ($1, $2, $3, '', 'both', now() + interval '1 minute', $4)`,
+      [userId, organizationId, type, JSON.stringify(metadata)],
     )
-  await scan(id, 'roof')
+  await record(id, 'SCAN', { checkpointId: 'roof' })
   expect(await readMissed()).toEqual([1, 1])
-  await scan((await findPerson('admin')).id, 'gate')
+  await record((await findPerson('admin')).id, 'SCAN', { checkpointId: 'gate' })
+  expect(await readMissed()).toEqual([0, 0])
+
+  // Of somebody beside a walking colleague, any word takes it back.
+  await backend.sql('delete from log_entries where user_id = $1 and "timestamp" > now()', [id])
+  await raise({ type: 'MISSED_SCAN', occurred_at: '2020-01-01', details: 'Ann has recorded nothing' })
+  await record(id, 'SYSTEM')
+  expect(await readMissed()).toEqual([1, 1])
+  await record(id, 'OBSERVATION')
   expect(await readMissed()).toEqual([0, 0])
 })
 

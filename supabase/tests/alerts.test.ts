@@ -105,6 +105,16 @@ test('colleagues are asked twenty minutes after the first call, however often it
     [caller.id],
   )
   await raise('EMERGENCY', caller)
+  // The phone stores a call as an incident of the same id.
+  await backend.sql(
+    `insert into log_entries (id, user_id, organization_id, site_id, type, content, audience, "timestamp")
+     select coalesce(entry.id, a.id), officer_id, organization_id, $2, entry.type, entry.content, 'both', now()
+     from admin_alerts a, (
+       values (null, 'INCIDENT', 'Smoke'), (gen_random_uuid(), 'OBSERVATION', 'He has gone.')
+     ) entry (id, type, content)
+     where officer_id = $1 and details = 'Ann at Mill: Smoke'`,
+    [caller.id, await addSite(agency, 'Mill')],
+  )
   await backend.sql('select alert_silences()')
   const told = await backend.sql(
     "select payload ->> 'unansweredMinutes' as minutes from outbox where user_id = $1 and payload #>> '{to,0}' = $2",
@@ -114,7 +124,7 @@ test('colleagues are asked twenty minutes after the first call, however often it
   const messages = await backend.sql(
     "select distinct alert ->> 'details' as text from claim_alert_messages(100) where payload ? 'unansweredMinutes'",
   )
-  expect(messages).toEqual([{ text: 'Ann at Mill: Smoke Before: Ann at Mill: A knife!' }])
+  expect(messages).toEqual([{ text: 'Ann at Mill: Smoke Before: Ann at Mill: A knife! Later notes: He has gone.' }])
 })
 
 test('a call for help names the site of the running watch, also from a phone that still shows the last one', async () => {

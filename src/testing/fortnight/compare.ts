@@ -36,7 +36,7 @@ export async function compareAll(ledger: Ledger, office: Office, officers: Offic
     compareReport(shift, report, count, office.corrections.get(shift.id), complain)
     const documents = await readShiftDocuments(report, office.page, office.boss, officer.phone.page, officer.person)
     for (const [name, text] of Object.entries(documents.texts)) {
-      compareWords(shift, name, text, complain)
+      compareWords(shift, count, name, text, complain)
       for (const [figure, value] of readFigures(name, text)) {
         if (value !== (count[figure] ?? 0)) complain(`${name}: ${value} ${figure} in place of ${count[figure]}`)
       }
@@ -110,15 +110,15 @@ function compareReport(
   if (!isSame(durationHours * 60 * MINUTE, shiftEndTime - shiftStartTime)) complain(`report: ${durationHours} hours`)
 }
 
-function compareWords(shift: Shift, name: string, text: string, complain: Complain): void {
+function compareWords(shift: Shift, { optionalWords }: Count, name: string, text: string, complain: Complain): void {
   const found = findWords(text)
   // The text tells what has happened; notes of photos and check-ins may be missing there.
   const isText = name === 'report' || name === 'mail'
   const allowed = name === 'events' || name === 'dialog' ? listWords([shift]) : listWords([shift], 'chat')
   const missing = (isText ? listWords([shift], 'chat', 'photo', 'check-in') : allowed).filter(
-    (word) => !found.includes(word),
+    (word) => !found.includes(word) && !optionalWords.includes(word),
   )
-  const foreign = found.filter((word) => !allowed.includes(word))
+  const foreign = found.filter((word) => !allowed.includes(word) && !optionalWords.includes(word))
   if (missing.length > 0) complain(`${name}: lacks ${missing}`)
   if (foreign.length > 0) complain(`${name}: tells ${foreign}`)
 }
@@ -194,8 +194,9 @@ async function compareMails({ shifts, problems }: Ledger, { page }: Office, coun
         siteIds?.some((id) => id === site.id && sites.some((known) => known.id === id)),
     )
     for (const { word, kind } of words) {
-      const told = toldIn.filter((mail) => mail.words.includes(word)).map(({ address }) => address)
-      // Notes of the hours after an incident go where it goes.
+      const mailedTo = toldIn.filter((mail) => mail.words.includes(word)).map(({ address }) => address)
+      // Notes of the hours after an incident go where it goes, and again with one between them that came in late.
+      const told = kind === 'incident' ? mailedTo : [...new Set(mailedTo)]
       const isNews = kind === 'incident' || (kind !== 'chat' && told.length > 0)
       const expected = !isNews ? [] : isTold || told.includes(client) ? [client, ARCHIVE] : [ARCHIVE]
       if (`${told.sort()}` !== `${expected.sort()}`) {

@@ -3,6 +3,8 @@ import { findWords } from './ledger'
 
 interface Row {
   shift: string | null
+  /** As it was when the shift began. */
+  site: string | null
   type: string
   content: string
   second: number
@@ -12,9 +14,12 @@ interface Row {
 
 interface ShiftRow {
   id: string
+  site: string
   checkpoints: { id: string; required_cadence_min: number | null }[]
   positions: number
   hours: string[] | null
+  /** Checkpoints that somebody scanned who shares the watch. */
+  shared: string[]
 }
 
 export interface Count {
@@ -30,6 +35,8 @@ export interface Count {
   compliance: number | null
   /** Without those of the talk with the assistant. */
   words: string[]
+  /** What colleagues wrote soon after an incident stands beside it. Check-ins after a corrected end are in no paper. */
+  optionalWords: string[]
   /** As they are paid (ms); null for a shift too short. */
   hours?: number[]
   /** When its entries say that it began and ended (ms), as far as they do. One that came after a correction keeps its time. */
@@ -39,23 +46,26 @@ export interface Count {
 /** What the stored rows say of each shift, counted without any of the app's own reading. */
 export async function countRows(agencyId: string): Promise<Map<string, Count>> {
   const rows = await backend.sql<Row>(
-    `select shift_id as shift, type, content, metadata, extract(epoch from timestamp)::float8 as second,
-       created_at > timestamp + interval '1 day' as "isLate"
-     from log_entries where organization_id = $1 order by timestamp`,
+    `select e.shift_id as shift, s.original_site_id as site, e.type, e.content, e.metadata,
+       extract(epoch from e.timestamp)::float8 as second, e.created_at > e.timestamp + interval '1 day' as "isLate"
+     from log_entries e left join shifts s on s.id = e.shift_id where e.organization_id = $1 order by e.timestamp`,
     [agencyId],
   )
   const shifts = await backend.sql<ShiftRow>(
-    `select id, checkpoints, (select count(*)::int from guard_paths p where p.shift_id = s.id) as positions,
-       (select json_build_array(t.start_time, t.end_time) from time_logs t where t.shift_id = s.id) as hours
+    `select id, original_site_id as site, checkpoints, (select count(*)::int from guard_paths p where p.shift_id = s.id) as positions,
+       (select json_build_array(t.start_time, t.end_time) from time_logs t where t.shift_id = s.id) as hours,
+       array(select distinct checkpoint_id from list_colleague_scans(s.id) where is_shared) as shared
      from shifts s where organization_id = $1`,
     [agencyId],
   )
   return new Map(
-    shifts.map(({ id, checkpoints, positions, hours }) => {
+    shifts.map(({ id, site, checkpoints, positions, hours, shared }) => {
       const own = rows.filter(({ shift }) => shift === id)
+      const ofColleagues = rows.filter((row) => row.site === site && row.shift !== id)
       const scans = own.filter(({ type }) => type === 'SCAN')
       const seen = new Set(scans.map(({ metadata }) => metadata?.checkpointId))
-      const expected = new Set([...seen, ...checkpoints.map((checkpoint) => checkpoint.id)])
+      const visited = new Set([...seen, ...shared])
+      const expected = new Set([...visited, ...checkpoints.map((checkpoint) => checkpoint.id)])
       const [start = 0, end = 0] = hours?.map((time) => Date.parse(time)) ?? []
       const isDue = checkpoints.some((checkpoint) => end - start >= (checkpoint.required_cadence_min ?? 60) * 60_000)
       const count = {
@@ -65,9 +75,18 @@ export async function countRows(agencyId: string): Promise<Map<string, Count>> {
         visits: countVisits(scans),
         photos: own.reduce((sum, { metadata }) => sum + countPaths(metadata), 0),
         positions,
+        // Whoever stays at the gate while a colleague walks has none.
         compliance:
-          isDue || (checkpoints.length > 0 && seen.size > 0) ? Math.round((100 * seen.size) / expected.size) : null,
+          (isDue && shared.length === 0) || (checkpoints.length > 0 && seen.size > 0)
+            ? Math.round((100 * visited.size) / expected.size)
+            : null,
         words: findWords(JSON.stringify(own.filter(({ type }) => type !== 'CHAT'))),
+        optionalWords: findWords(
+          JSON.stringify([
+            ...ofColleagues.filter((row) => own.some((one) => isSoonAfter(row, one))),
+            ...own.filter(({ metadata, second }) => metadata?.isManualCheckIn === true && second * 1000 > end),
+          ]),
+        ),
         hours: hours?.map((time) => Date.parse(time)),
         told: Object.fromEntries(
           own.filter(({ isLate }) => !isLate).map(({ metadata, second }) => [metadata?.action, second * 1000]),
@@ -77,6 +96,9 @@ export async function countRows(agencyId: string): Promise<Map<string, Count>> {
     }),
   )
 }
+
+const isSoonAfter = (row: Row, incident: Row) =>
+  incident.type === 'INCIDENT' && row.second >= incident.second && row.second <= incident.second + 4 * 3600
 
 function countVisits(scans: Row[]): number {
   const lastVisits = new Map<unknown, number>()
