@@ -7,6 +7,8 @@ import { useTheme } from '../../providers/ThemeProvider'
 import type { Site } from '../../types/site'
 import { classNames } from '../../utils/classNames'
 import { readTime } from '../../utils/clock'
+import { formatDistance } from '../../utils/distance'
+import { verifyOnSite } from '../../utils/siteVerification'
 import { CLOCK } from '../../utils/timeOfDay'
 import { isInLosAngeles, isValidLocation } from '../../utils/validLocation'
 import type { Icon } from '../ui/icon'
@@ -19,7 +21,7 @@ export interface OfficerPosition {
 }
 
 interface LastKnownLocationCardProps {
-  site: Pick<Site, 'name' | 'address'>
+  site: Pick<Site, 'name' | 'address' | 'location' | 'geofenceRadius'>
   guardLocation: OfficerPosition | null
   onOpenMap: () => void
 }
@@ -65,6 +67,7 @@ interface PositionCardProps extends Pick<LastKnownLocationCardProps, 'site'> {
 }
 
 function PositionCard({ site, position, age }: PositionCardProps) {
+  const place = verifyOnSite(position, site)
   const coordinates = `${position.lat.toFixed(4)}, ${position.lng.toFixed(4)}`
   return (
     <>
@@ -83,7 +86,11 @@ function PositionCard({ site, position, age }: PositionCardProps) {
       </span>
       <span className="relative mt-auto flex w-full items-center gap-3 border-t bg-raised px-3 py-2 text-xs">
         <span className="shrink-0 font-mono">{coordinates}</span>
-        <span className="min-w-0 flex-1 truncate text-right text-muted-foreground">{site.address}</span>
+        <span className="min-w-0 flex-1 truncate text-right text-muted-foreground">
+          {/* Whoever reads it out to the police must not send them to the site. */}
+          {place?.isOffSite && `${formatDistance(place.distanceMeters)} from `}
+          {site.address}
+        </span>
         <MapIcon className="size-4 shrink-0 text-primary" />
       </span>
     </>

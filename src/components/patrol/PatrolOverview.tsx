@@ -6,7 +6,7 @@ import { Badge } from '../ui/Badge'
 import { Card } from '../ui/Card'
 import { LastKnownLocationCard, type OfficerPosition } from './LastKnownLocationCard'
 
-type SiteBrief = Pick<Site, 'name' | 'address' | 'instructions'> &
+type SiteBrief = Pick<Site, 'name' | 'address' | 'instructions' | 'location' | 'geofenceRadius'> &
   Partial<Pick<Site, 'checkpoints' | 'contactName' | 'contactPhone'>>
 
 interface PatrolOverviewProps {

@@ -55,18 +55,21 @@ test.each<[string | null, Partial<ShiftLimits>]>([
   expect(screen.queryByRole('alert')?.querySelector('p')?.textContent ?? null).toBe(title)
 })
 
-test('shows whom to call, and what the office wants done at single checkpoints with the orders of the site', () => {
+test('shows whom to call, how far the site is, and what the office wants done at single checkpoints with the orders of the site', () => {
   const checkpoints = [
     { id: 'gate', name: 'Gate', instructions: 'Count the seals.' },
     { id: 'ramp', name: 'Ramp', requiredCadenceMin: 30 },
   ]
   const contact = { contactName: 'Rita Moss', contactPhone: '5551234567' }
-  const site = { name: 'Mill', address: '', instructions: 'Mind the dog.', checkpoints, ...contact }
+  const place = { address: '1 Mill Road', location: { lat: 40, lng: -75, timestamp: 0 }, geofenceRadius: 150 }
+  const site = { name: 'Mill', instructions: 'Mind the dog.', checkpoints, ...place, ...contact }
+  const away = { lat: 40.02, lng: -75 }
   render(
     <ThemeProvider>
-      <PatrolOverview site={site} currentTime={0} aiSummary="" logs={[]} guardLocation={null} onOpenMap={vi.fn()} />
+      <PatrolOverview site={site} currentTime={0} aiSummary="" logs={[]} guardLocation={away} onOpenMap={vi.fn()} />
     </ThemeProvider>,
   )
+  screen.getByText('2.2km from 1 Mill Road')
   expect(screen.getByRole('link', { name: /Rita Moss/ }).getAttribute('href')).toBe('tel:5551234567')
   expect(screen.getByText(/^Mind the dog/).textContent).toBe(
     'Mind the dog.\n\nGate: Count the seals.\nRamp (every 30 min)',

@@ -7,6 +7,7 @@ import type { PendingCheckInLocation } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
 import type { GeoPoint } from '../../types/site'
 import { readTime } from '../../utils/clock'
+import { formatDistance } from '../../utils/distance'
 import { useRenewal } from '../useRenewal'
 import { alertOffSite } from './alertOffSite'
 import { describePlace } from './describePlace'
@@ -87,7 +88,8 @@ export function useCheckInActions(work: PatrolWork) {
     alertOffSite('CHECK_IN', work, patrol, location, { notes, source: 'manual_check_in' })
     sheets.setShowCheckInModal(false)
     sheets.setPendingCheckInLocation(null)
-    sheets.confirmRecorded('Location Status Updated')
+    const doubt = place.offSiteWarning ? `${formatDistance(Number(place.siteDistanceMeters))} away` : undefined
+    sheets.confirmRecorded('Location Status Updated', doubt)
   }
 
   return { handleLocationCheckIn, handleCheckInSubmit, isLocating }
