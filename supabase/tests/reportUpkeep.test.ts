@@ -313,13 +313,16 @@ async function scanOxygenStoreAlone(): Promise<string> {
 
 it("A colleague's scans that come late take back what the report calls missed", async () => {
   const shift = await scanOxygenStoreAlone()
+  const colleague = await findPerson('admin')
+  // The phone of the watch before is broken, and will never be heard again.
+  const last = await endPatrol(minutesAgo(700), minutesAgo(190), HILLCREST, colleague)
+  await backend.sql('update shifts set is_unheard = true where id = $1', [last])
   await runJobs()
   expect(await readReport(shift)).toMatchObject({
     compliance_score: 20,
     rounds_remark: expect.stringMatching(/^Not scanned: ([^,]+, ){3}[^,]+\.$/),
   })
 
-  const colleague = await findPerson('admin')
   const other = await endPatrol(minutesAgo(190), minutesAgo(10), HILLCREST, colleague)
   await backend.sql(
     `insert into log_entries (user_id, shift_id, type, content, audience, "timestamp", metadata)

@@ -1,4 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
+import { MINUTE_MS } from '../../../src/config/constants.ts'
 import type { StructuredReportData } from '../../../src/types/structuredReport.ts'
 import { isLocalReport } from '../../../src/utils/reports/isLocalReport.ts'
 import { describeRounds } from '../../../src/utils/reports/reportLines.ts'
@@ -13,6 +14,9 @@ import { writePlainReport } from '../gemini-api/plainReport.ts'
 
 /** The platform stops functions that compute for longer than two seconds. */
 const MAX_SHIFTS = 20
+
+/** Who met a colleague at the gate alone misses no scan of that phone, which may be broken for good. */
+const HANDOVER_MS = 30 * MINUTE_MS
 
 interface Claim {
   shift_id: string
@@ -107,8 +111,12 @@ async function hasUnheardPhone(client: SupabaseClient, shift: ShiftRow): Promise
     .select('id')
     .eq('original_site_id', shift.original_site_id)
     .eq('is_unheard', true)
-  return unwrap(await silent.lt('start_time', shift.end_time).gt('end_time', shift.start_time).limit(1)).length > 0
+    .lt('start_time', moveTime(shift.end_time, -HANDOVER_MS))
+    .gt('end_time', moveTime(shift.start_time, HANDOVER_MS))
+  return unwrap(await silent.limit(1)).length > 0
 }
+
+const moveTime = (time: string, ms: number) => new Date(Date.parse(time) + ms).toISOString()
 
 async function readShift(client: SupabaseClient, id: string): Promise<ShiftRow> {
   const columns =
