@@ -164,10 +164,11 @@ async function compareSiteReports(
     if (`${told}` !== `${expected}`) problems.push(`site report ${key}: ${told} in place of ${expected}`)
     const rows = summary.officerFieldEventSummaries.reduce((total, { totalEvents }) => total + totalEvents, 0)
     if (rows !== summary.fieldEvents.length) problems.push(`site report ${key}: its rows do not add up`)
-    const words = `${findWords(html)}`
-    if (words !== `${listWords(own, 'chat')}`) {
-      problems.push(`site report ${key}: ${words} in place of ${listWords(own, 'chat')}`)
-    }
+    const optional = own.flatMap(({ id }) => counts.get(id)?.optionalWords ?? [])
+    const [words, recorded] = [findWords(html), listWords(own, 'chat')].map((list) =>
+      list.filter((word) => !optional.includes(word)),
+    )
+    if (`${words}` !== `${recorded}`) problems.push(`site report ${key}: ${words} in place of ${recorded}`)
   }
 }
 
