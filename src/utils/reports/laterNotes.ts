@@ -2,3 +2,13 @@
 export function addLaterNotes(actionTaken: string | undefined, notes: string | null | undefined): string | undefined {
   return notes ? [actionTaken, `Later notes: ${notes}`].filter(Boolean).join('\n') : actionTaken
 }
+
+/** What the relief wrote of an incident is in no text that was written at the end of the watch. */
+export function tellLaterNotes(text: string, incidents: { description: string; actionTaken?: string }[] = []): string {
+  return incidents
+    .flatMap(({ description, actionTaken = '' }) => {
+      const [label, notes = ''] = /Later notes: (.+)$/s.exec(actionTaken) ?? []
+      return !label || text.includes(notes) ? [] : `- **${description}** ${label}`
+    })
+    .join('\n')
+}

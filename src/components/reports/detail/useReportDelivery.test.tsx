@@ -9,7 +9,7 @@ import { useReportDelivery } from './useReportDelivery'
 vi.mock('../../../services/resendService')
 vi.mock('../../../services/clientService', () => ({ fetchClientEmailsForSite: async () => [] }))
 
-it('mails the incident that came after the report, also among many scans, and how many photos there are', async () => {
+it('mails what came after the report, an incident first among many scans, and how many photos there are', async () => {
   const at = (time: string) => Date.parse(`2026-03-01T${time}Z`)
   const record = (type: string, time: string, content: string, receivedAt = at('09:00')) => ({
     ...{ id: time, type, content, timestamp: at(time), receivedAt },
@@ -20,7 +20,7 @@ it('mails the incident that came after the report, also among many scans, and ho
     shiftEndTime: at('08:00'),
     reportedAt: at('08:00'),
     entries: [
-      record('INCIDENT', '01:00', '[NOISE] Dog', at('01:00')),
+      { ...record('INCIDENT', '01:00', '[NOISE] Dog', at('01:00')), laterNotes: 'Its owner came.' },
       ...scans,
       { ...record('INCIDENT', '03:00', 'Robbery'), metadata: { photos: ['a.jpg', 'b.jpg'], isUploadPending: true } },
     ],
@@ -34,6 +34,6 @@ it('mails the incident that came after the report, also among many scans, and ho
   await act(() => result.current.email.run())
   const text = vi.mocked(sendReportEmail).mock.lastCall?.[0]
   expect(text?.replace(/\u202f/g, ' ')).toMatch(
-    /^## Added After the Report\n- Came in Mar 1, 2026, 9:00 AM: Robbery \(3:00 AM\); Gate 1 .*; and 2 more\n\nThe officer recorded 1 incident\.\n\n\*\*Photos and videos:\*\* 2\. .* Some files are still on the officer's phone\.$/,
+    /^## Added After the Report\n- Came in Mar 1, 2026, 9:00 AM: Robbery \(3:00 AM\); Gate 1 .*; and 2 more\n\nThe officer recorded 1 incident\.\n\n- \*\*\[NOISE\] Dog\*\* Later notes: Its owner came\.\n\n\*\*Photos and videos:\*\* 2\. .* Some files are still on the officer's phone\.$/,
   )
 })

@@ -15,6 +15,7 @@ import type { ShiftReport } from '../../../types/shiftReport'
 import type { StructuredReportData } from '../../../types/structuredReport'
 import { copyText } from '../../../utils/copyText'
 import { PENDING_FILES } from '../../../utils/reports/incidentMedia'
+import { tellLaterNotes } from '../../../utils/reports/laterNotes'
 import { formatReportDateTime } from '../../../utils/reports/reportDateTime'
 import { tellLateRounds } from '../../../utils/reports/reportLines'
 import { describeLateEntries, LATE_ENTRIES_TITLE } from '../../../utils/reports/reportState'
@@ -61,7 +62,8 @@ export function useReportDelivery(report: ShiftReport, details: ReportDetails, t
     // First, since the text may still say that nothing happened.
     const addition = lateEntries.length > 0 ? [`## ${LATE_ENTRIES_TITLE}`, ...lateEntries, '', ''].join('\n') : ''
     const lateness = details.structuredData && tellLateRounds(details.structuredData)
-    const text = [addition + report.summary, lateness, describeFiles(details.structuredData)]
+    const notes = tellLaterNotes(report.summary, details.structuredData?.incidents)
+    const text = [addition + report.summary, notes, lateness, describeFiles(details.structuredData)]
       .filter(Boolean)
       .join('\n\n')
     await sendReportEmail(text, guardName, id, address, describeForMail(report))
