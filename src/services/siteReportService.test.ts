@@ -73,9 +73,9 @@ it('tells one client of the own shifts, whole nights, and of those under way', a
       [guardId, siteId, `2026-04-${hour}:00+09`, isOver],
     )
     await backend.sql(
-      `insert into log_entries (user_id, shift_id, type, content, audience, "timestamp")
-       select $1, $2, 'INCIDENT', content, 'both', $3::timestamptz + interval '6 hours' from unnest($4::text[]) content`,
-      [guardId, shift.id, `2026-04-${hour}:00+09`, entries],
+      `insert into log_entries (user_id, shift_id, site_id, type, content, audience, "timestamp")
+       select $1, $2, $5, 'INCIDENT', content, 'both', $3::timestamptz + interval '6 hours' from unnest($4::text[]) content`,
+      [guardId, shift.id, `2026-04-${hour}:00+09`, entries, siteId],
     )
     if (!isOver) return
     await backend.sql(
@@ -91,14 +91,22 @@ it('tells one client of the own shifts, whole nights, and of those under way', a
   await work(officer.id, '10 21', ['theft'])
   await work(colleague.id, '10 22', ['noise'], false)
   await work(colleague.id, '11 07', ['flood'], false)
+  await backend.sql(
+    `insert into log_entries (user_id, organization_id, site_id, type, content, audience, "timestamp")
+     values ($1, $2, $3, 'OBSERVATION', 'Only the wind.', 'both', '2026-04-11 05:00+09')`,
+    [(await findPerson('admin')).id, officer.organizationId, siteId],
+  )
 
   const tell = (day: number, client?: string) =>
     generateSiteReportSummary(siteId, new Date(2026, 3, 9), new Date(2026, 3, day), officer.organizationId, client)
   const summary = await tell(10)
   expect(summary).toMatchObject({ clientName: 'Mill', otherClients: ['Harbor'], totalShifts: 1, totalIncidents: 2 })
-  expect(summary?.dailyBreakdown).toMatchObject([
-    { date: '2026-04-10', fieldEvents: [{ content: 'theft' }, { content: 'noise', guardName: 'Elena Torres' }] },
-  ])
+  const noise = {
+    content: 'noise',
+    guardName: 'Elena Torres',
+    metadata: { actionTaken: 'Later notes: Only the wind.' },
+  }
+  expect(summary?.dailyBreakdown).toMatchObject([{ date: '2026-04-10', fieldEvents: [{ content: 'theft' }, noise] }])
   const former = { clientName: 'Harbor', fieldEvents: [{ content: 'fire' }] }
   expect(await tell(9)).toMatchObject({ ...former, otherClients: [] })
   expect(await tell(10, 'Harbor')).toMatchObject({ ...former, otherClients: ['Mill'] })

@@ -6,6 +6,7 @@ import type { SiteFieldEvent, SiteReportSummary } from '../types/siteReport'
 import { splitIntoBatches } from '../utils/batches'
 import { type ClientOfSite, isSameClient } from '../utils/clientOfSite'
 import { countOf } from '../utils/countOf'
+import { addLaterNotes } from '../utils/reports/laterNotes'
 import { isMistakenShift } from '../utils/reports/mistakenShift'
 import { toDateKey, toLocalDateKey } from '../utils/reports/reportDateTime'
 import { isAfterWatch, isIncident, tellPlace } from '../utils/reports/shiftFacts'
@@ -29,7 +30,8 @@ const NIGHT_AFTER = 'Shifts that began after midnight of the last night are told
 /** So long after midnight it is still the night. */
 const NIGHT_MS = 4 * HOUR_MS
 const RELIEF_MS = 5 * MINUTE_MS
-const EVENT_COLUMNS = 'id, shift_id, user_id, type, content, timestamp, location_lat, location_lng, audience, metadata'
+const EVENT_COLUMNS =
+  'id, shift_id, user_id, type, content, timestamp, location_lat, location_lng, audience, metadata, later_notes'
 
 interface FieldEventRow {
   id: string
@@ -42,6 +44,7 @@ interface FieldEventRow {
   location_lng: number | null
   audience: LogAudience
   metadata: Record<string, unknown> | null
+  later_notes: string | null
 }
 
 /** A shift whose entries are told. */
@@ -171,13 +174,22 @@ async function fetchShiftFieldEvents(shifts: SiteShift[]): Promise<SiteFieldEven
     ),
   )
   const rows = (await logFailure(logger, 'Error fetching site field events:', Promise.all(readings))).flat()
+  const told = rows.map(({ content }) => content).join('\n')
   return rows
     .flatMap((row) => {
       const shift = shiftsById.get(row.shift_id)
-      return shift ? [mapFieldEventRow(row, shift)] : []
+      return shift ? [mapFieldEventRow(addUntoldNotes(row, told), shift)] : []
     })
     .filter((event) => !isAfterWatch(event, shiftsById.get(event.shiftId)?.shiftEndTime))
     .sort((one, other) => one.timestamp - other.timestamp)
+}
+
+/** How an incident ended may stand in the watch of a relief, which is told under the next day. */
+function addUntoldNotes(row: FieldEventRow, told: string): FieldEventRow {
+  const notes = row.later_notes?.split(' · ').filter((note) => !told.includes(note))
+  if (!notes?.length) return row
+  const actionTaken = addLaterNotes(row.metadata?.actionTaken as string | undefined, notes.join(' · '))
+  return { ...row, metadata: { ...row.metadata, actionTaken } }
 }
 
 function mapFieldEventRow(row: FieldEventRow, { guardName, date }: SiteShift): SiteFieldEvent {

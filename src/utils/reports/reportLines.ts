@@ -69,14 +69,22 @@ export function tellLateRounds({ longestPause }: StructuredReportData): string {
 }
 
 const MAX_NAMES = 5
+/** How the entry of a check-in without a code begins. */
+const MANUAL_CHECK_IN = 'Manual Location Check-In'
 
 /** Beside a score in a list of shifts, which has little room. */
 export function describeRounds(facts: StructuredReportData): string | null {
-  const { checkpoints, complianceScore, scannedByColleagues, shiftStartTime, shiftEndTime, visits } = facts
-  const missed = listMissedCheckpoints(visits)
+  const { activityTimeline, checkpoints, complianceScore, scannedByColleagues, visits } = facts
+  const checkIns = activityTimeline
+    .filter(({ content }) => content.startsWith(MANUAL_CHECK_IN))
+    .map(({ content }) => content.toLowerCase())
+  // Where a label is torn, whoever stood there can only write it.
+  const missed = listMissedCheckpoints(visits).map((name) =>
+    checkIns.some((text) => text.includes(name.toLowerCase())) ? `${name} (checked in there by hand)` : name,
+  )
   if (missed.length > 0 && checkpoints.length === 0 && !scannedByColleagues && complianceScore === undefined) {
     // Whoever begins at the wrong site sees it soon.
-    return shiftEndTime - shiftStartTime < 10 * MINUTE_MS ? null : 'No checkpoint was scanned.'
+    return facts.shiftEndTime - facts.shiftStartTime < 10 * MINUTE_MS ? null : 'No checkpoint was scanned.'
   }
   const more = missed.length > MAX_NAMES ? ` and ${missed.length - MAX_NAMES} more` : ''
   const gaps = missed.length > 0 && `Not scanned: ${missed.slice(0, MAX_NAMES).join(', ')}${more}.`
