@@ -312,6 +312,22 @@ it('refuses a photo that neither the network nor the device takes', async () => 
   await act(() => expect(ACTIONS.IMAGE()).rejects.toThrow('no room left'))
 })
 
+it('sends a severe incident without its photos from a phone that has no room for them', async () => {
+  const { waitingMediaStore } = await import('../../services/media/waitingMediaStore')
+  vi.spyOn(waitingMediaStore, 'settle').mockResolvedValue(false)
+  const submit = (severity: IncidentSubmission['severity']) =>
+    patrol.result.current.handleIncidentSubmit({ ...incident(severity), waitingFiles: [PHOTO] })
+  await act(() => expect(submit('LOW')).rejects.toThrow('no room left'))
+  await act(async () => void (await submit('CRITICAL')))
+  expect(readToasts()).toContain('Photos Not Saved')
+  const [row] = await vi.waitFor(async () => {
+    const rows = await readRows(readTimeline().map(({ id }) => id))
+    expect(rows.filter(({ type }) => type === 'INCIDENT')).toHaveLength(1)
+    return rows.filter(({ type }) => type === 'INCIDENT')
+  })
+  expect(row?.metadata).not.toHaveProperty('isUploadPending')
+})
+
 it('sends the evidence of incidents first, then the oldest photos', async () => {
   const { readWaitingMedia, waitingMediaStore } = await import('../../services/media/waitingMediaStore')
   const media = { userId: user.id, folder: '', files: [] }

@@ -110,12 +110,23 @@ export function useIncidentAction(work: PatrolWork) {
     const { id, timestamp } = entry
     const { userId, siteId, shiftId } = patrol
     const hasFiles = waitingFiles.length > 0
+    const isUrgent = URGENT_SEVERITIES.includes(severity)
+    let told = entry
     // They are megabytes, and the app may end while they are written: the words are on disk first.
     const release = hasFiles && holdLog({ ...entry, metadata: { ...entry.metadata, userId, siteId, shiftId } })
     try {
       if (hasFiles) {
         const { keepOnDevice } = await import('../../services/patrolMediaService')
-        await keepOnDevice({ id, timestamp, userId, folder: '', bucket: 'incidents', files: waitingFiles })
+        const media = { id, timestamp, userId, folder: '', bucket: 'incidents', files: waitingFiles } as const
+        await keepOnDevice(media).catch((error) => {
+          if (!isUrgent) throw error
+          // Help must not wait until a full phone has room for pictures.
+          toast.error(
+            'Photos Not Saved',
+            'Your report goes without them. Free some space, then add them by a new photo.',
+          )
+          told = { ...entry, metadata: { ...entry.metadata, isUploadPending: undefined } }
+        })
       }
       const place = describePlace(entry.location ?? null, site)
       const event = {
@@ -123,8 +134,8 @@ export function useIncidentAction(work: PatrolWork) {
         content: entry.content,
         metadata: { category, severity, guardName: user.name, photos, videos, ...place },
       }
-      const record = URGENT_SEVERITIES.includes(severity) ? recordByQueue : recordEntry
-      return await record(patrol, entry, event)
+      const record = isUrgent ? recordByQueue : recordEntry
+      return await record(patrol, told, event)
     } finally {
       if (release) release()
     }
