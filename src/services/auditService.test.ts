@@ -47,6 +47,19 @@ it.each([
   expect(logs.map(({ resourceName }) => resourceName)).toEqual([name])
 })
 
+it('finds hours that were corrected with their report among the hours, also by the name of who did it', async () => {
+  await log('Mill')
+  const entry = {
+    organizationId,
+    actorId: adminId,
+    action: 'shift_report_corrected',
+    resourceType: 'shift_report',
+  } as const
+  await logAuditEvent({ ...entry, resourceName: 'Ann - Mill' })
+  const { logs } = await fetchAuditLogs(organizationId, { resourceType: 'time_log', search: 'admin' })
+  expect(logs.map(({ resourceName }) => resourceName)).toEqual(['Ann - Mill'])
+})
+
 it('pages, filters and counts the trail', async () => {
   await backend.sql(
     `insert into audit_logs (organization_id, actor_id, actor_email, action, resource_type, created_at)

@@ -34,7 +34,10 @@ export async function fetchAuditLogs(
 
   let query = client.from('audit_logs').select('*', { count: 'exact' }).eq('organization_id', organizationId)
   if (filters.action) query = query.eq('action', filters.action)
-  if (filters.resourceType) query = query.eq('resource_type', filters.resourceType)
+  // Hours that were corrected with their report have no entry of their own.
+  if (filters.resourceType === 'time_log')
+    query = query.or('resource_type.eq.time_log,action.eq.shift_report_corrected')
+  else if (filters.resourceType) query = query.eq('resource_type', filters.resourceType)
   if (filters.actorId) query = query.eq('actor_id', filters.actorId)
   if (filters.startDate) query = query.gte('created_at', filters.startDate.toISOString())
   if (filters.endDate) query = query.lte('created_at', filters.endDate.toISOString())
