@@ -106,6 +106,8 @@ test('photos that come after their incident, and a colleague’s review', async 
   const row = page.getByRole('row').filter({ hasText: 'Window broken' }).first()
   await expect(row).toContainText('Pending')
   await expect(page.getByText('Showing 1 of 1 incident')).toBeVisible()
+  await phone.record('OBSERVATION', 'NOTE', 'Only a ball')
+  await page.reload()
   await row.click()
   await expect(button(page, 'Mark Reviewed')).toBeVisible()
 
@@ -116,6 +118,7 @@ test('photos that come after their incident, and a colleague’s review', async 
   await change({ photos: ['a.jpg', 'b.jpg'], reviewed: true, reviewedByName: 'Abe Whitlock' })
   await expect(row).toContainText('Reviewed')
   await expect(page.getByText(/Abe Whitlock/)).toBeVisible()
+  await expect(page.getByText('Later notes: Only a ball')).toBeVisible()
   await rows(`log_entries?id=eq.${id}`, 'DELETE')
   await expect(page.getByText('No incidents found')).toBeVisible()
 })

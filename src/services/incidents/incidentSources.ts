@@ -79,7 +79,8 @@ export async function readEntryIncident(organizationId: string, id: string): Pro
 
 function toEntryIncident(row: EntryRow): IncidentRecord {
   const incident = toIncidentRecord(row, readOrigin({ ...row.shifts, ...row }))
-  return { ...incident, actionTaken: addLaterNotes(incident.actionTaken, row.later_notes) }
+  const laterNotes = row.later_notes ?? undefined
+  return { ...incident, laterNotes, actionTaken: addLaterNotes(incident.actionTaken, laterNotes) }
 }
 
 function selectEntries(organizationId: string) {
