@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { HOUR_MS } from '../../config/constants'
 import { useToast } from '../../providers/ToastProvider'
+import { checkGuardCardExpirations } from '../../services/credentialAlertService'
 
 /** The dashboard's own data come first. */
 const CHECK_DELAY_MS = 2000
@@ -41,8 +42,6 @@ export function useGuardCardCheck(organizationId: string | undefined): void {
       // A note that still stands goes with the last renewal.
       const isDone = localStorage.getItem(LAST_CHECK_KEY) === today && !isShown()
       if (now.getHours() < MORNING_HOUR || isDone) return
-      const { checkGuardCardExpirations } = await import('../../services/credentialAlertService')
-      if (isGone) return
       const { expired, expiring, mostUrgent, isUrgent } = await checkGuardCardExpirations(organizationId)
       if (isGone) return
       toast.removeToast(noteId)
