@@ -240,6 +240,12 @@ it('A guarded post without checkpoints is told as guarded in the compliance repo
   const alone = await tell([LAKESIDE_TOWER])
   expect(alone).toMatch(/Without a score: \d+ shifts?\./)
   expect(alone).toContain('\n  Not scanned: Roof.')
+
+  // Nor may the average of other nights hide short visits without a scan.
+  await backend.sql("update shift_reports set rounds_remark = 'No checkpoint was scanned.' where site_id = $1", [
+    LAKESIDE_TOWER,
+  ])
+  expect(await tell([LAKESIDE_TOWER, FOUNDRY_SQUARE])).toMatch(/In \d+ shifts?, no checkpoint was scanned\./)
 })
 
 it('Two clients’ sites of one name are told apart', async () => {

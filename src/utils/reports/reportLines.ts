@@ -69,6 +69,7 @@ export function tellLateRounds({ longestPause }: StructuredReportData): string {
 }
 
 const MAX_NAMES = 5
+export const NOTHING_SCANNED = 'No checkpoint was scanned.'
 /** How the entry of a check-in without a code begins. */
 const MANUAL_CHECK_IN = 'Manual Location Check-In'
 
@@ -84,7 +85,7 @@ export function describeRounds(facts: StructuredReportData): string | null {
   )
   if (missed.length > 0 && checkpoints.length === 0 && !scannedByColleagues && complianceScore === undefined) {
     // Whoever begins at the wrong site sees it soon.
-    return facts.shiftEndTime - facts.shiftStartTime < 10 * MINUTE_MS ? null : 'No checkpoint was scanned.'
+    return facts.shiftEndTime - facts.shiftStartTime < 10 * MINUTE_MS ? null : NOTHING_SCANNED
   }
   const more = missed.length > MAX_NAMES ? ` and ${missed.length - MAX_NAMES} more` : ''
   const gaps = missed.length > 0 && `Not scanned: ${missed.slice(0, MAX_NAMES).join(', ')}${more}.`

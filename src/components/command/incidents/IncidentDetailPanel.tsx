@@ -23,6 +23,8 @@ import { formatFullIncidentTime, formatIncidentTime } from './incidentDates'
 
 interface IncidentDetailPanelProps {
   incident: IncidentRecord
+  /** The officer's: whoever has answered a call calls back. */
+  phone?: string
   theme: string
   onReview?: (incidentId: string, isReviewed: boolean) => void
   reviewLoading: boolean
@@ -30,7 +32,7 @@ interface IncidentDetailPanelProps {
 
 /** Everything that was recorded for one incident. */
 export const IncidentDetailPanel = memo(function IncidentDetailPanel(props: IncidentDetailPanelProps) {
-  const { incident, theme } = props
+  const { incident, phone, theme } = props
   const { id, description, actionTaken, location, photos = [], videos = [], severity, category } = incident
   const delay = describeDelay(incident.timestamp, incident.arrivedAt ?? incident.timestamp)
   const hasMedia = photos.length + videos.length > 0
@@ -57,7 +59,14 @@ export const IncidentDetailPanel = memo(function IncidentDetailPanel(props: Inci
       <div className="flex min-w-0 flex-col gap-5">
         <ReviewBox {...props} />
         <div className="grid grid-cols-2 gap-4">
-          <Fact label="Officer">{incident.guardName}</Fact>
+          <Fact label="Officer">
+            {incident.guardName}
+            {phone && (
+              <a href={`tel:${phone}`} className="-my-2 flex min-h-11 items-center text-primary">
+                {phone}
+              </a>
+            )}
+          </Fact>
           <Fact label="Site">
             {incident.siteName}
             {incident.siteAddress && <p className="text-muted-foreground">{incident.siteAddress}</p>}

@@ -6,6 +6,7 @@ import {
   count,
   countCorrections,
   describeOtherDays,
+  describeUnscanned,
   explainScores,
   listCorrections,
   listShifts,
@@ -49,7 +50,12 @@ export async function composePerformance({ source, period }: ReportContext): Pro
   const compliance = average(shifts, 'compliance')
   const worked = `${count(workedCount, 'officer')} worked ${count(shifts.length, 'shift')}, ${writeHours(sumHours(shifts))} in all.${describeOtherDays(shifts, period)}`
   return {
-    summary: [countCorrections(corrections), workedCount > 0 ? worked : NO_SHIFTS, describeOpenShifts(openShifts)]
+    summary: [
+      countCorrections(corrections),
+      workedCount > 0 ? worked : NO_SHIFTS,
+      describeUnscanned(shifts),
+      describeOpenShifts(openShifts),
+    ]
       .filter(Boolean)
       .join(' '),
     figures: [

@@ -6,6 +6,7 @@ import {
   count,
   countCorrections,
   describeOtherDays,
+  describeUnscanned,
   explainScores,
   groupBySite,
   listCorrections,
@@ -40,6 +41,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
     summary: [
       countCorrections(corrections),
       shifts.length > 0 ? worked : NO_SHIFTS,
+      describeUnscanned(shifts),
       describeIncidents(incidents, openShifts),
     ]
       .filter(Boolean)
