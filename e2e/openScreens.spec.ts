@@ -118,7 +118,7 @@ test('photos that come after their incident, and a colleague’s review', async 
   await change({ photos: ['a.jpg', 'b.jpg'], reviewed: true, reviewedByName: 'Abe Whitlock' })
   await expect(row).toContainText('Reviewed')
   await expect(page.getByText(/Abe Whitlock/)).toBeVisible()
-  await expect(page.getByText('Later notes: Only a ball')).toBeVisible()
+  await expect(page.getByText('Only a ball')).toBeVisible()
   await rows(`log_entries?id=eq.${id}`, 'DELETE')
   await expect(page.getByText('No incidents found')).toBeVisible()
 })

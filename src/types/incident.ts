@@ -35,7 +35,7 @@ export interface IncidentRecord {
   originalLogId?: string
   /** Other timeline entries that tell the same incident: an officer who isn't sure that it went out reports it again. */
   copyIds?: string[]
-  /** What was noted at the site since; `actionTaken` tells it, too. */
+  /** What was noted at the site since. */
   laterNotes?: string
 }
 

@@ -131,13 +131,7 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
           selectedKey={view.selectedId}
           isBusy={log.isReloading}
           details={(incident) =>
-            incident.id === view.selectedId && (
-              <OpenIncident
-                incident={incident}
-                phone={view.officers.find(({ id }) => id === incident.guardId)?.phone}
-                onReview={view.review}
-              />
-            )
+            incident.id === view.selectedId && <OpenIncident incident={incident} onReview={view.review} />
           }
           empty={
             <EmptyState
@@ -174,14 +168,13 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
 
 interface OpenIncidentProps {
   incident: IncidentRecord
-  phone?: string
   onReview: (incidentId: string, isReviewed: boolean) => Promise<void>
 }
 
-function OpenIncident({ onReview, ...shown }: OpenIncidentProps) {
+function OpenIncident({ incident, onReview }: OpenIncidentProps) {
   const { theme } = useTheme()
   const review = useAction(onReview, { title: 'Review Failed' })
-  return <IncidentDetailPanel {...shown} theme={theme} onReview={review.run} reviewLoading={review.isBusy} />
+  return <IncidentDetailPanel incident={incident} theme={theme} onReview={review.run} reviewLoading={review.isBusy} />
 }
 
 /** A link that leads nowhere says why. */

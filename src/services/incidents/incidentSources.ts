@@ -5,7 +5,6 @@ import { IncidentCategory, IncidentSeverity, LogEntryType } from '../../types/lo
 import { ShiftEventType } from '../../types/shift'
 import { buildContainsFilter } from '../../utils/containsFilter'
 import { type IncidentRow, SHIFT_EVENT_PREFIX, toIncidentRecord } from '../../utils/incidents'
-import { addLaterNotes } from '../../utils/reports/laterNotes'
 import { logFailure, readAnswer, readCountedPage } from '../backend/backendAnswers'
 import { requireBackendClient } from '../backendClient'
 
@@ -79,8 +78,7 @@ export async function readEntryIncident(organizationId: string, id: string): Pro
 
 function toEntryIncident(row: EntryRow): IncidentRecord {
   const incident = toIncidentRecord(row, readOrigin({ ...row.shifts, ...row }))
-  const laterNotes = row.later_notes ?? undefined
-  return { ...incident, laterNotes, actionTaken: addLaterNotes(incident.actionTaken, laterNotes) }
+  return { ...incident, laterNotes: row.later_notes ?? undefined }
 }
 
 function selectEntries(organizationId: string) {

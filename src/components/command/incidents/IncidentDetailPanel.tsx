@@ -4,6 +4,7 @@ import { HOUR_MS } from '../../../config/constants'
 import { useLoad } from '../../../controllers/useLoad'
 import { fetchCallAnswer } from '../../../services/alerts/adminAlertInbox'
 import { readStoredAlerts, watchStoredAlerts } from '../../../services/alerts/adminAlertList'
+import { fetchUsers } from '../../../services/userService'
 import { AdminAlertType } from '../../../types/alert'
 import type { IncidentRecord } from '../../../types/incident'
 import { IncidentSeverity } from '../../../types/log'
@@ -23,8 +24,6 @@ import { formatFullIncidentTime, formatIncidentTime } from './incidentDates'
 
 interface IncidentDetailPanelProps {
   incident: IncidentRecord
-  /** The officer's: whoever has answered a call calls back. */
-  phone?: string
   theme: string
   onReview?: (incidentId: string, isReviewed: boolean) => void
   reviewLoading: boolean
@@ -32,8 +31,8 @@ interface IncidentDetailPanelProps {
 
 /** Everything that was recorded for one incident. */
 export const IncidentDetailPanel = memo(function IncidentDetailPanel(props: IncidentDetailPanelProps) {
-  const { incident, phone, theme } = props
-  const { id, description, actionTaken, location, photos = [], videos = [], severity, category } = incident
+  const { incident, theme } = props
+  const { id, description, actionTaken, laterNotes, location, photos = [], videos = [], severity, category } = incident
   const delay = describeDelay(incident.timestamp, incident.arrivedAt ?? incident.timestamp)
   const hasMedia = photos.length + videos.length > 0
   const panel = useRef<HTMLDivElement>(null)
@@ -50,9 +49,14 @@ export const IncidentDetailPanel = memo(function IncidentDetailPanel(props: Inci
             <p className="whitespace-pre-line wrap-anywhere">{actionTaken}</p>
           </Fact>
         )}
+        {laterNotes && (
+          <Fact label="Later Notes">
+            <p className="whitespace-pre-line wrap-anywhere">{laterNotes}</p>
+          </Fact>
+        )}
         {hasMedia && <IncidentEvidence photos={photos} videos={videos} />}
         {incident.isUploadPending && <PendingFiles />}
-        {!actionTaken && !location && !hasMedia && !incident.isUploadPending && (
+        {!actionTaken && !laterNotes && !location && !hasMedia && !incident.isUploadPending && (
           <p className="text-muted-foreground">No additional evidence, location, or action taken recorded.</p>
         )}
       </div>
@@ -61,11 +65,7 @@ export const IncidentDetailPanel = memo(function IncidentDetailPanel(props: Inci
         <div className="grid grid-cols-2 gap-4">
           <Fact label="Officer">
             {incident.guardName}
-            {phone && (
-              <a href={`tel:${phone}`} className="-my-2 flex min-h-11 items-center text-primary">
-                {phone}
-              </a>
-            )}
+            <OfficerPhone id={incident.guardId} />
           </Fact>
           <Fact label="Site">
             {incident.siteName}
@@ -99,6 +99,20 @@ export const IncidentDetailPanel = memo(function IncidentDetailPanel(props: Inci
     </div>
   )
 })
+
+/** Whoever has answered a call for help calls back. */
+function OfficerPhone({ id }: { id: string }) {
+  const { data: phone } = useLoad(async () => {
+    const [officer] = id ? await fetchUsers({ ids: [id], includeTimeLogs: false }) : []
+    return officer?.phone
+  }, [id])
+  if (!phone) return null
+  return (
+    <a href={`tel:${phone}`} className="-my-2 flex min-h-11 items-center text-primary">
+      {phone}
+    </a>
+  )
+}
 
 function Fact({ label, children }: { label: string; children: ReactNode }) {
   return (

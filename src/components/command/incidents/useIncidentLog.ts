@@ -18,7 +18,6 @@ import type { User } from '../../../types/user'
 import { NetworkError } from '../../../utils/errors'
 import { followRow } from '../../../utils/followRow'
 import { type IncidentRow, matchesFilters, mergeIncidentLists, toIncidentRecord } from '../../../utils/incidents'
-import { addLaterNotes } from '../../../utils/reports/laterNotes'
 import { toIncidentFilters, useIncidentFilters } from './useIncidentFilters'
 
 interface IncidentList {
@@ -90,10 +89,8 @@ export function useIncidentLog(user: User, sites: ListedSite[], linkedId: string
       siteName: known?.siteName ?? site?.name,
       siteAddress: known?.siteAddress ?? site?.address,
     }
-    const incident = toIncidentRecord(row, origin)
     // Live rows come without what was noted since.
-    const { copyIds, laterNotes } = known ?? {}
-    return { ...incident, copyIds, laterNotes, actionTaken: addLaterNotes(incident.actionTaken, laterNotes) }
+    return { ...toIncidentRecord(row, origin), copyIds: known?.copyIds, laterNotes: known?.laterNotes }
   }
   function followLog(listed: IncidentRecord[], change: RowChange<LiveEntry>): IncidentRecord[] {
     return followRow(listed, change, (row, known, isNew) => {
