@@ -39,11 +39,16 @@ it('holds nobody to account for what a colleague on the same watch has visited, 
     [help, new Date(start + 4.25 * HOUR).toISOString()],
   )
   const shiftId = await watch(officer, start, [[gate, 1]])
-  await watch(colleague, start + HOUR, [
+  const twin = await watch(colleague, start + HOUR, [
     [gate, 2],
     [dock, 3],
     [roof, 6],
   ])
+  await backend.sql(
+    `insert into log_entries (user_id, shift_id, type, content, audience, "timestamp")
+     values ($1, $2, 'INCIDENT', 'Robbery at the gate', 'both', $3)`,
+    [colleague.id, twin, new Date(start + 5 * HOUR).toISOString()],
+  )
   expect((await fetchColleagueScans(help)).map((scan) => scan.checkpoint_id)).toEqual([dock.id])
   const shift = { shiftStartTime: start, shiftEndTime: Date.now(), locationPingCount: 0 }
   const readCheckpoints = async () => (await fetchShiftRecord(shiftId, 'none')).checkpoints
@@ -62,7 +67,8 @@ it('holds nobody to account for what a colleague on the same watch has visited, 
   expect(gatherShiftFacts(changed).isCadenceKept, 'for half of the watch it was another one').toBeUndefined()
   // Its reports outlive it.
   await backend.sql('delete from sites where id = $1', [site])
-  const { logs, checkpoints } = await fetchShiftRecord(shiftId, 'none')
+  const { logs, checkpoints, colleagueIncidentCount } = await fetchShiftRecord(shiftId, 'none')
+  expect(colleagueIncidentCount).toBe(1)
   const facts = gatherShiftFacts({ ...shift, entries: logs, checkpoints })
   expect(facts).toMatchObject({ complianceScore: 80, scannedByColleagues: ['Dock', 'Gate', 'Lot', 'Roof'] })
   expect(facts.visits.map(({ name }) => name)).toEqual(['Gate', 'Yard'])

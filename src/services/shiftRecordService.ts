@@ -1,7 +1,7 @@
 import type { LogEntry } from '../types/log'
 import type { ShiftReport } from '../types/shiftReport'
 import type { Checkpoint, GeoPoint } from '../types/site'
-import { addColleagueScans } from '../utils/reports/shiftFacts'
+import { addColleagueScans, countColleagueIncidents } from '../utils/reports/shiftFacts'
 import { readAnswer } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { fetchColleagueScans } from './logService'
@@ -15,6 +15,7 @@ export interface ShiftRecord {
   /** Of the site as it was when the shift began. */
   checkpoints: Checkpoint[]
   siteLocation?: GeoPoint
+  colleagueIncidentCount?: number
 }
 
 interface Place {
@@ -51,6 +52,7 @@ export async function fetchShiftRecord(shiftId: string, conversationId: string):
       colleagueScans,
     ),
     siteLocation: toPoint(shift),
+    colleagueIncidentCount: countColleagueIncidents(colleagueScans),
   }
 }
 

@@ -21,6 +21,8 @@ export interface StructuredReportData {
   /** Of the checkpoints that were visited, but not as often as the site asks for. */
   longestPause?: { name: string; ms: number }
   incidents: ReportIncident[]
+  /** Absent where colleagues at the site reported none. */
+  colleagueIncidentCount?: number
   activityTimeline: ReportActivity[]
   /** Photos and videos. */
   imageCount: number

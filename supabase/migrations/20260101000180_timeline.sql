@@ -269,13 +269,13 @@ as $$
   from (select) one left join public.time_logs t on t.shift_id = shift.id
 $$;
 
--- When colleagues scanned the site's checkpoints during a shift. Those who were there for two hours of it at least, or came for
+-- When colleagues scanned the site's checkpoints during a shift, or reported an incident, which is of no checkpoint. Those who were there for two hours of it at least, or came for
 -- a visit, shared its rounds, unlike a relief who comes early.
 create function public.list_colleague_scans(p_shift_id uuid)
 returns table (checkpoint_id text, scanned_at timestamptz, is_shared boolean)
 language sql stable security definer set search_path = ''
 as $$
-  select e.metadata ->> 'checkpointId', e."timestamp",
+  select case when e.type = 'SCAN' then e.metadata ->> 'checkpointId' end, e."timestamp",
     least(their.end_time, own.end_time) - greatest(their.start_time, own.start_time)
       >= least(interval '2 hours', (own.end_time - own.start_time) / 2)
       or (their.start_time > own.start_time and (
@@ -286,7 +286,8 @@ as $$
   join public.shifts c on c.organization_id = s.organization_id and c.original_site_id = s.original_site_id
     and c.user_id <> s.user_id and c.start_time between own.start_time - interval '1 day' and own.end_time
   cross join lateral app.read_hours(c) their
-  join public.log_entries e on e.shift_id = c.id and e.type = 'SCAN' and e."timestamp" between own.start_time and own.end_time
+  join public.log_entries e on e.shift_id = c.id and e.type in ('SCAN', 'INCIDENT')
+    and e."timestamp" between own.start_time and own.end_time
   where s.id = p_shift_id and (
     -- The functions have looked already.
     auth.uid() is null or s.user_id = app.uid() or s.organization_id = app.admin_org() or app.is_operator()

@@ -3,6 +3,7 @@ import { memo } from 'react'
 import type { ReportMediaItem } from '../../types/reportMedia'
 import type { ReportIncident } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
+import { tellColleagueIncidents } from '../../utils/reports/compliance'
 import type { IncidentMedium } from '../../utils/reports/incidentMedia'
 import { PendingFiles } from '../media/PendingFiles'
 import { Badge, type BadgeVariant } from '../ui/Badge'
@@ -20,11 +21,13 @@ const SEVERITIES = new Map([
 
 interface IncidentsSectionProps {
   incidents: ReportIncident[]
+  colleagueIncidentCount?: number
   /** By the place of their incident. */
   media?: IncidentMedium<ReportMediaItem>[][]
 }
 
-export const IncidentsSection = memo(function IncidentsSection({ incidents, media = [] }: IncidentsSectionProps) {
+export const IncidentsSection = memo(function IncidentsSection(props: IncidentsSectionProps) {
+  const { incidents, colleagueIncidentCount, media = [] } = props
   return (
     <ReportCard title="Incidents" icon={TriangleAlert} aside={`${incidents.length} reported`}>
       {incidents.length === 0 ? (
@@ -43,6 +46,9 @@ export const IncidentsSection = memo(function IncidentsSection({ incidents, medi
             />
           ))}
         </ul>
+      )}
+      {colleagueIncidentCount && (
+        <p className="mt-3 text-sm text-muted-foreground">{tellColleagueIncidents(colleagueIncidentCount)}</p>
       )}
     </ReportCard>
   )

@@ -119,7 +119,7 @@ function StructuredBody({
   }
   return (
     <CardSequence>
-      <IncidentsSection incidents={data.incidents} media={byIncident} />
+      <IncidentsSection {...data} media={byIncident} />
       {handoff}
       {renderTextCard('executive-summary')}
       <ShiftMetricsGrid data={data} durationHours={durationHours} complianceScore={complianceScore} />

@@ -60,7 +60,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   const skippedIds = useRef(new Set<string>())
   const toldMatters = useRef(new Set<string>())
   /** The last ones at each checkpoint, as far as they were asked for. */
-  const colleagueScans = useRef<Map<string, number>>(undefined)
+  const colleagueScans = useRef<Map<string | null, number>>(undefined)
   const asking = useRef<Promise<unknown>>(undefined)
   /** Since when the app runs without a break, and when it last looked. */
   const awake = useRef({ since: 0, last: 0 })
@@ -74,7 +74,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   )
 
   async function askForColleagueScans() {
-    const scans = await fetchColleagueScans(patrol.shiftId)
+    const scans = (await fetchColleagueScans(patrol.shiftId)).filter(({ checkpoint_id }) => checkpoint_id !== null)
     colleagueScans.current = new Map(scans.map((scan) => [scan.checkpoint_id, Date.parse(scan.scanned_at)]))
     return scans
   }

@@ -54,7 +54,7 @@ export async function countRows(agencyId: string): Promise<Map<string, Count>> {
   const shifts = await backend.sql<ShiftRow>(
     `select id, original_site_id as site, checkpoints, (select count(*)::int from guard_paths p where p.shift_id = s.id) as positions,
        (select json_build_array(t.start_time, t.end_time) from time_logs t where t.shift_id = s.id) as hours,
-       array(select distinct checkpoint_id from list_colleague_scans(s.id) where is_shared) as shared
+       array(select distinct checkpoint_id from list_colleague_scans(s.id) where is_shared and checkpoint_id is not null) as shared
      from shifts s where organization_id = $1`,
     [agencyId],
   )

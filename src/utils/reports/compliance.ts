@@ -1,3 +1,5 @@
+import { countOf } from '../countOf.ts'
+
 /** Shifts at a post without checkpoints have no score. */
 type Score = number | null | undefined
 
@@ -8,6 +10,13 @@ export const COUNTED_ONCE = 'A checkpoint counts once in a shift, however often 
 export function tellColleagueScans(names: string[] = []): string {
   return names.length > 0
     ? `Scanned by a colleague on the same watch: ${names.join(', ')}. Incidents that colleagues reported are in their own reports.`
+    : ''
+}
+
+/** Who stays at the gate has the incident, who walks the rounds the paper that looks like that of the whole night. */
+export function tellColleagueIncidents(count = 0): string {
+  return count > 0
+    ? `Colleagues on the same watch reported ${countOf(count, 'incident')}, told in their own reports.`
     : ''
 }
 

@@ -3,7 +3,7 @@ import type { ShiftReportStatus, VcTier } from '../../types/shiftReport'
 import type { StructuredReportData } from '../../types/structuredReport'
 import { readTime } from '../clock'
 import { toHtml } from '../escapeHtml'
-import { formatScore } from './compliance'
+import { formatScore, tellColleagueIncidents } from './compliance'
 import { selectDocumentText, selectUntoldActivity } from './documentText'
 import { sortIncidentMedia } from './incidentMedia'
 import {
@@ -84,6 +84,7 @@ export function renderReportHtml(input: ReportHtmlInput): string {
     renderFacts(input),
     eventSummary.length > 0 ? renderEventSummary(eventSummary) : '',
     data && data.incidents.length > 0 ? renderIncidents(data.incidents, byIncident, formatTime) : '',
+    data?.colleagueIncidentCount ? `<p class="warn">${tellColleagueIncidents(data.colleagueIncidentCount)}</p>` : '',
     `<section class="text"><p>${reportMarkdownToHtml(text)}</p></section>`,
     data && data.totalCheckpointsExpected > 0 ? renderCheckpoints(data, formatTime) : '',
     data?.lateEntries ? renderLateEntries(data.lateEntries, timezone) : '',

@@ -27,6 +27,8 @@ export interface ShiftFactsInput {
   reportedAt?: number
   /** The phone may still bring scans: until then no round is called late. */
   isUnfinished?: boolean
+  /** Reported by others at the site during the shift. */
+  colleagueIncidentCount?: number
 }
 
 export interface ShiftEntry {
@@ -56,7 +58,8 @@ export interface ShiftCheckpoint {
 
 /** As `list_colleague_scans` gives it. */
 export interface ColleagueScanRow {
-  checkpoint_id: string
+  /** Null for an incident. */
+  checkpoint_id: string | null
   scanned_at: string
   is_shared: boolean
 }
@@ -69,6 +72,9 @@ export function addColleagueScans<Item extends ShiftCheckpoint>(checkpoints: Ite
       .map(({ scanned_at, is_shared }) => ({ timestamp: Date.parse(scanned_at), isShared: is_shared })),
   }))
 }
+
+export const countColleagueIncidents = (rows: ColleagueScanRow[]) =>
+  rows.filter(({ checkpoint_id }) => checkpoint_id === null).length
 
 /** A phone sends its report and the last entries side by side. */
 const SENDING_TIME_MS = 5 * MINUTE_MS
@@ -126,6 +132,7 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     // By the scans alone: the warnings of an overdue checkpoint stay on the phone, and everybody else would count more.
     complianceScore: isRated ? Math.round((visited * 100) / expected) : undefined,
     visits,
+    colleagueIncidentCount: input.colleagueIncidentCount || undefined,
     scannedByColleagues: shared.length > 0 ? shared.map(({ name }) => name) : undefined,
     isCadenceKept: isJudged ? late.length === 0 : undefined,
     longestPause: late

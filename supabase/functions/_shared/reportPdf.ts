@@ -75,7 +75,7 @@ export function layOutReport(input: ReportPdfInput): TDocumentDefinitions {
       letterhead(agency, 'End of Watch Report', place, clock.longDate(report.date), correction),
       keyFigures(rateShift(report, isReviewed(facts, report.was_reviewed))),
       shiftFacts(report, clock),
-      ...(facts ? [layOutIncidents(facts.incidents, byIncident, clock)] : []),
+      ...(facts ? [layOutIncidents(facts, byIncident, clock)] : []),
       ...sections.filter((section) => !isClosing(section)).map(textSection),
       ...(facts ? [layOutCheckpointLog(facts, clock)] : []),
       lateEntries(facts, clock),

@@ -15,7 +15,7 @@ test('each photo has its whole caption, and the time at the site', () => {
 test('an incident says that photos of it are still to come', () => {
   const incident = { timestamp: 0, category: 'FIRE', severity: 'HIGH', description: 'Smoke' }
   const layOut = (isUploadPending: boolean) =>
-    JSON.stringify(layOutIncidents([{ ...incident, isUploadPending }], [], createReportClock('UTC')))
+    JSON.stringify(layOutIncidents({ incidents: [{ ...incident, isUploadPending }] }, [], createReportClock('UTC')))
   expect([layOut(true), layOut(false)].map((page) => page.includes("still on the officer's phone"))).toEqual([
     true,
     false,

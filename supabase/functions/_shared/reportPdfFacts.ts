@@ -6,7 +6,7 @@ import type {
   StructuredReportData,
 } from '../../../src/types/structuredReport.ts'
 import { splitIntoBatches } from '../../../src/utils/batches.ts'
-import { tellColleagueScans } from '../../../src/utils/reports/compliance.ts'
+import { tellColleagueIncidents, tellColleagueScans } from '../../../src/utils/reports/compliance.ts'
 import { type IncidentMedium, PENDING_FILES } from '../../../src/utils/reports/incidentMedia.ts'
 import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
 import { tellLateRounds } from '../../../src/utils/reports/reportLines.ts'
@@ -24,12 +24,15 @@ const PICTURES_IN_ROW = 3
 const ROUNDS_IN_TABLE = 5
 
 export function layOutIncidents(
-  incidents: ReportIncident[],
+  { incidents, colleagueIncidentCount }: Pick<StructuredReportData, 'incidents' | 'colleagueIncidentCount'>,
   media: IncidentMedium<PaperMedium>[][],
   clock: ReportClock,
 ): Content {
+  const others = colleagueIncidentCount
+    ? [{ text: tellColleagueIncidents(colleagueIncidentCount), color: WARNING }]
+    : []
   if (incidents.length === 0) {
-    return titled('Incidents', [{ text: 'No incidents reported during this shift', color: GOOD }])
+    return titled('Incidents', [{ text: 'No incidents reported during this shift', color: GOOD }, ...others])
   }
   const cards = incidents.map((incident, i): Content => {
     const photos = (media[i] ?? []).filter(({ dataUrl }) => dataUrl)
@@ -59,7 +62,7 @@ export function layOutIncidents(
       margin: [0, 0, 0, 8],
     }
   })
-  return titled(`Incidents (${incidents.length})`, cards)
+  return titled(`Incidents (${incidents.length})`, [...cards, ...others])
 }
 
 function describeIncident(incident: ReportIncident, position: number, clock: ReportClock): Content {

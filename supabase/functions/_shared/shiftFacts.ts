@@ -6,7 +6,7 @@ import type { ReportRow, ShiftRecord } from './shiftRecord.ts'
 
 /** The measured facts of a shift, whose times may have been corrected since. */
 export function gatherShiftFacts(
-  { shift, entries, path }: ShiftRecord,
+  { shift, entries, path, colleagueIncidentCount }: ShiftRecord,
   start: string,
   end: string,
   more: Pick<ShiftFactsInput, 'media' | 'reportedAt' | 'isUnfinished'> = {},
@@ -27,6 +27,7 @@ export function gatherShiftFacts(
       requiredCadenceMin: required_cadence_min ?? undefined,
     })),
     locationPingCount: path.length,
+    colleagueIncidentCount,
   })
 }
 

@@ -2,6 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import {
   addColleagueScans,
   type ColleagueScanRow,
+  countColleagueIncidents,
   type ShiftCheckpoint,
 } from '../../../src/utils/reports/shiftFacts.ts'
 import { Refusal } from './answers.ts'
@@ -82,6 +83,7 @@ export interface ShiftRecord {
   shift: ShiftRow
   entries: EntryRow[]
   path: PathRow[]
+  colleagueIncidentCount: number
 }
 
 export async function findReport(client: SupabaseClient, id: string): Promise<ReportRow | null> {
@@ -131,6 +133,12 @@ export async function readShiftRecord(client: SupabaseClient, shiftId: string): 
   const found = unwrap(shift)
   // Colleagues read a report for its handoff note alone.
   if (!found) throw new Refusal(404, 'This report was not found.')
-  const checkpoints = addColleagueScans(found.checkpoints, unwrap<ColleagueScanRow[]>(colleagueScans))
-  return { shift: { ...found, checkpoints }, entries: unwrap(entries), path: unwrap(path) }
+  const ofColleagues = unwrap<ColleagueScanRow[]>(colleagueScans)
+  const checkpoints = addColleagueScans(found.checkpoints, ofColleagues)
+  return {
+    shift: { ...found, checkpoints },
+    entries: unwrap(entries),
+    path: unwrap(path),
+    colleagueIncidentCount: countColleagueIncidents(ofColleagues),
+  }
 }

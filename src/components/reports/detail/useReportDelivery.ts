@@ -14,6 +14,7 @@ import { describeStoredReport, saveReport } from '../../../services/reports/repo
 import type { ShiftReport } from '../../../types/shiftReport'
 import type { StructuredReportData } from '../../../types/structuredReport'
 import { copyText } from '../../../utils/copyText'
+import { tellColleagueIncidents } from '../../../utils/reports/compliance'
 import { PENDING_FILES } from '../../../utils/reports/incidentMedia'
 import { tellLaterNotes } from '../../../utils/reports/laterNotes'
 import { formatReportDateTime } from '../../../utils/reports/reportDateTime'
@@ -63,7 +64,8 @@ export function useReportDelivery(report: ShiftReport, details: ReportDetails, t
     const addition = lateEntries.length > 0 ? [`## ${LATE_ENTRIES_TITLE}`, ...lateEntries, '', ''].join('\n') : ''
     const lateness = details.structuredData && tellLateRounds(details.structuredData)
     const notes = tellLaterNotes(report.summary, details.structuredData?.incidents)
-    const text = [addition + report.summary, notes, lateness, describeFiles(details.structuredData)]
+    const others = tellColleagueIncidents(details.structuredData?.colleagueIncidentCount)
+    const text = [addition + report.summary, notes, others, lateness, describeFiles(details.structuredData)]
       .filter(Boolean)
       .join('\n\n')
     await sendReportEmail(text, guardName, id, address, describeForMail(report))

@@ -41,13 +41,23 @@ export function useReportDetails(report: ShiftReport) {
   }, [shiftId, conversationId, shiftStartTime, shiftEndTime])
   const entries = { channelName: `report_entries:${shiftId}`, table: 'log_entries', filter: `shift_id=eq.${shiftId}` }
   useLiveList(shiftId ? entries : null, { list: shift, receive: () => void shift.reload() })
-  const { logs, checkpoints, pingCount: locationPingCount, media } = shift.data ?? NOTHING
+  const { logs, checkpoints, colleagueIncidentCount, pingCount: locationPingCount, media } = shift.data ?? NOTHING
 
   const structuredData = useMemo(() => {
     if (logs.length === 0 || !shiftStartTime || !shiftEndTime) return undefined
-    const known = { shiftStartTime, shiftEndTime, reportedAt, isUnfinished }
+    const known = { shiftStartTime, shiftEndTime, reportedAt, isUnfinished, colleagueIncidentCount }
     return gatherShiftFacts({ ...known, entries: logs, checkpoints, locationPingCount, media })
-  }, [logs, media, shiftStartTime, shiftEndTime, reportedAt, isUnfinished, locationPingCount, checkpoints])
+  }, [
+    logs,
+    media,
+    shiftStartTime,
+    shiftEndTime,
+    reportedAt,
+    isUnfinished,
+    locationPingCount,
+    checkpoints,
+    colleagueIncidentCount,
+  ])
 
   return { media, structuredData, isLoading: shift.status === 'loading' }
 }
