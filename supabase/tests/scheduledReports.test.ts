@@ -241,11 +241,15 @@ it('A guarded post without checkpoints is told as guarded in the compliance repo
   expect(alone).toMatch(/Without a score: \d+ shifts?\./)
   expect(alone).toContain('\n  Not scanned: Roof.')
 
-  // Nor may the average of other nights hide short visits without a scan.
-  await backend.sql("update shift_reports set rounds_remark = 'No checkpoint was scanned.' where site_id = $1", [
-    LAKESIDE_TOWER,
-  ])
-  expect(await tell([LAKESIDE_TOWER, FOUNDRY_SQUARE])).toMatch(/In \d+ shifts?, no checkpoint was scanned\./)
+  // Nor may the average hide short visits without a scan, and late rounds.
+  for (const remark of [
+    'No checkpoint was scanned.',
+    'Some checkpoints were scanned later than the required cadence.',
+  ]) {
+    await backend.sql('update shift_reports set rounds_remark = $2 where site_id = $1', [LAKESIDE_TOWER, remark])
+    const told = `In \\d+ shifts?, ${remark[0]?.toLowerCase()}${remark.slice(1)}`
+    expect(await tell([LAKESIDE_TOWER, FOUNDRY_SQUARE])).toMatch(new RegExp(told))
+  }
 })
 
 it('Two clients’ sites of one name are told apart', async () => {

@@ -60,7 +60,7 @@ export function classifyIncidentLine(line: string): IncidentLine {
   return { title, note: notes.join(' - '), kind: classifyIncidentTitle((category ?? title).toLowerCase()), category }
 }
 
-const CADENCE_MISSED = 'Some checkpoints were scanned later than the required cadence.'
+export const CADENCE_MISSED = 'Some checkpoints were scanned later than the required cadence.'
 
 /** Beside the score, which counts a checkpoint once. */
 export function tellLateRounds({ longestPause }: StructuredReportData): string {

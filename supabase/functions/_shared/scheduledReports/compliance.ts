@@ -5,8 +5,8 @@ import {
   average,
   count,
   countCorrections,
+  describeMissedRounds,
   describeOtherDays,
-  describeUnscanned,
   GOOD_SCORE,
   groupBySite,
   listCorrections,
@@ -43,7 +43,7 @@ export async function composeCompliance({ source, period }: ReportContext): Prom
           ? `Without a score: ${count(shifts.length, 'shift')}.`
           : NO_SHIFTS
         : `Officers reached ${mean}% of the checkpoints on average. ${complete} of ${count(rated.length, 'shift')}${rated.length < shifts.length ? ' with a score' : ''} covered every one. ${COUNTED_ONCE}`,
-      describeUnscanned(shifts),
+      describeMissedRounds(shifts),
       describeOtherDays(earlier, period).trim(),
       describeOpenShifts(openShifts),
     ]

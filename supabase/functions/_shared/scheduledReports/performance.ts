@@ -5,8 +5,8 @@ import {
   average,
   count,
   countCorrections,
+  describeMissedRounds,
   describeOtherDays,
-  describeUnscanned,
   explainScores,
   listCorrections,
   listShifts,
@@ -53,7 +53,7 @@ export async function composePerformance({ source, period }: ReportContext): Pro
     summary: [
       countCorrections(corrections),
       workedCount > 0 ? worked : NO_SHIFTS,
-      describeUnscanned(shifts),
+      describeMissedRounds(shifts),
       describeOpenShifts(openShifts),
     ]
       .filter(Boolean)

@@ -5,8 +5,8 @@ import {
   average,
   count,
   countCorrections,
+  describeMissedRounds,
   describeOtherDays,
-  describeUnscanned,
   explainScores,
   groupBySite,
   listCorrections,
@@ -41,7 +41,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
     summary: [
       countCorrections(corrections),
       shifts.length > 0 ? worked : NO_SHIFTS,
-      describeUnscanned(shifts),
+      describeMissedRounds(shifts),
       describeIncidents(incidents, openShifts),
     ]
       .filter(Boolean)

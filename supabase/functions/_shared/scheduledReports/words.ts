@@ -1,7 +1,7 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import { averageScores, COUNTED_ONCE } from '../../../../src/utils/reports/compliance.ts'
 import { nameChangedClocks, nameDoubledClock } from '../../../../src/utils/reports/reportDateTime.ts'
-import { NOTHING_SCANNED } from '../../../../src/utils/reports/reportLines.ts'
+import { CADENCE_MISSED, NOTHING_SCANNED } from '../../../../src/utils/reports/reportLines.ts'
 import { UNFINISHED } from '../../../../src/utils/reports/reportState.ts'
 import type { BarChart, FactRow, FactTable, Tone } from '../figures.ts'
 import type { OpenShift } from './openShifts.ts'
@@ -127,10 +127,13 @@ export function writeHours(hours: number): string {
   return `${writeNumber(hours)} ${round(hours) === 1 ? 'hour' : 'hours'}`
 }
 
-/** They have no score where they were short: the average knows nothing of them. */
-export function describeUnscanned(shifts: { rounds: string | null }[]): string {
-  const { length } = shifts.filter(({ rounds }) => rounds === NOTHING_SCANNED)
-  return length > 0 ? `In ${count(length, 'shift')}, no checkpoint was scanned.` : ''
+/** What an average doesn't know: it counts a checkpoint once in a shift, and short shifts without a scan not at all. */
+export function describeMissedRounds(shifts: { rounds: string | null }[]): string {
+  const remarks = [NOTHING_SCANNED, CADENCE_MISSED].flatMap((remark) => {
+    const { length } = shifts.filter(({ rounds }) => rounds?.includes(remark))
+    return length > 0 ? `In ${count(length, 'shift')}, ${remark[0]?.toLowerCase()}${remark.slice(1)}` : []
+  })
+  return remarks.join(' ')
 }
 
 /** Shifts that the report of their own days could not know yet. */
