@@ -118,6 +118,8 @@ it('tells one client of the own shifts, whole nights, and of those under way', a
   expect(incompleteShiftWarnings, 'an open one').toContainEqual(
     expect.stringMatching(/on the day before.*: 1 incident/),
   )
-  expect(incompleteShiftWarnings, 'the relief').toContainEqual(expect.stringContaining('began after midnight'))
+  expect(incompleteShiftWarnings, 'the relief').toContainEqual(
+    expect.stringMatching(/began after midnight .*: 1 incident/),
+  )
   expect((await tell(10))?.incompleteShiftWarnings.join()).not.toContain('began after midnight')
 })

@@ -26,7 +26,7 @@ const ENTRIES_MISSING =
   'What the officers recorded could not be read. Incidents, photos and scans may be missing: create this report again.'
 const NIGHT_BEFORE =
   'Shifts that began on the day before are told under that day, also what happened there after midnight'
-const NIGHT_AFTER = 'Shifts that began after midnight of the last night are told under the next day.'
+const NIGHT_AFTER = 'Shifts that began after midnight of the last night are told under the next day'
 /** So long after midnight it is still the night. */
 const NIGHT_MS = 4 * HOUR_MS
 const RELIEF_MS = 5 * MINUTE_MS
@@ -99,10 +99,21 @@ export async function generateSiteReportSummary(
   const nights = earlier
     .filter(({ shiftEndTime = 0 }) => shiftEndTime > startDate.getTime() + RELIEF_MS)
     .map((shift) => ('shiftId' in shift ? toSiteShift(shift) : shift))
-  const events = await fetchShiftFieldEvents([...reports.map(toSiteShift), ...open, ...nights]).catch((error) => {
-    logger.warn('Failed to fetch site field events, continuing without them:', error)
-    return null
-  })
+  const reliefs = own
+    .filter(
+      ({ shiftStartTime, timezone, ...report }) =>
+        shiftStartTime && isAfter(report) && toZonedDateKey(shiftStartTime - NIGHT_MS, timezone) === days[1],
+    )
+    .map(toSiteShift)
+  // What the relief noted of an incident is told with it: it is read by itself, as of another report.
+  const [events, ofReliefs] = await Promise.all(
+    [[...reports.map(toSiteShift), ...open, ...nights], reliefs].map((shifts) =>
+      fetchShiftFieldEvents(shifts).catch((error) => {
+        logger.warn('Failed to fetch site field events, continuing without them:', error)
+        return null
+      }),
+    ),
+  )
   const isOfNight = ({ shiftId }: SiteFieldEvent) => nights.some(({ id }) => id === shiftId)
   const ownEvents = events?.filter((event) => !isOfNight(event)) ?? []
   const summary = buildSiteReport({ siteId, startDate, endDate }, reports, ownEvents, {
@@ -111,17 +122,17 @@ export async function generateSiteReportSummary(
     earlier,
     later: own.filter(isAfter),
   })
-  const afterMidnight = events?.filter(
-    (event) => isIncident(event) && isOfNight(event) && toZonedDateKey(event.timestamp, newest.timezone) >= days[0],
-  )
-  const incidents = afterMidnight?.length ? `: ${countOf(afterMidnight.length, 'incident')}.` : '.'
-  if (nights.length > 0) summary.incompleteShiftWarnings.unshift(NIGHT_BEFORE + incidents)
-  const hasRelief = own.some(
-    ({ shiftStartTime, timezone, ...report }) =>
-      shiftStartTime && isAfter(report) && toZonedDateKey(shiftStartTime - NIGHT_MS, timezone) === days[1],
-  )
-  if (hasRelief) summary.incompleteShiftWarnings.unshift(NIGHT_AFTER)
-  if (!openShifts || !events) summary.incompleteShiftWarnings.unshift(ENTRIES_MISSING)
+  const countIncidents = (found: SiteFieldEvent[] = []) => {
+    const { length } = found.filter(
+      (event) => isIncident(event) && toZonedDateKey(event.timestamp, newest.timezone) >= days[0],
+    )
+    return length > 0 ? `: ${countOf(length, 'incident')}.` : '.'
+  }
+  if (nights.length > 0) {
+    summary.incompleteShiftWarnings.unshift(NIGHT_BEFORE + countIncidents(events?.filter(isOfNight)))
+  }
+  if (reliefs.length > 0) summary.incompleteShiftWarnings.unshift(NIGHT_AFTER + countIncidents(ofReliefs ?? []))
+  if (!openShifts || !events || !ofReliefs) summary.incompleteShiftWarnings.unshift(ENTRIES_MISSING)
   return summary
 }
 
