@@ -3,7 +3,7 @@ import { backend, interceptRequests, signedInClient, signIn } from '../../testin
 import { changeUnheard, findPerson, readRow } from '../../testing/rows'
 import type { AdminAlert } from '../../types/alert'
 import { setIncidentReviewed } from '../incidentService'
-import { answerAdminAlert, receiveAdminAlerts } from './adminAlertInbox'
+import { answerAdminAlert, isSilenceTold, receiveAdminAlerts } from './adminAlertInbox'
 import { changeStoredAlerts, readStoredAlerts } from './adminAlertList'
 
 let officer: { id: string; organizationId: string }
@@ -120,6 +120,18 @@ it('of an incident is seen for all once a colleague has reviewed it', async () =
   const stopLast = receiveAdminAlerts(officer.organizationId)
   await vi.waitFor(() => expect(readStoredAlerts(), 'reviewed hours ago').toMatchObject([{ read: true }]), 5000)
   stopLast()
+})
+
+it('of a silent phone is known to a desk that was closed when somebody else settled it', async () => {
+  await backend.sql('delete from admin_alerts')
+  expect(await isSilenceTold(officer.id, 0)).toBe(false)
+  await backend.sql(
+    `insert into admin_alerts (type, details, officer_id, organization_id, answered_at)
+     values ('GUARD_UNRESPONSIVE', 'Silent', $1, $2, now())`,
+    [officer.id, officer.organizationId],
+  )
+  expect(await isSilenceTold(officer.id, Date.now() - 60_000)).toBe(true)
+  expect(await isSilenceTold(officer.id, Date.now() + 60_000), 'a later silence').toBe(false)
 })
 
 it('stays open when the answer does not arrive', async () => {

@@ -125,6 +125,23 @@ export async function fetchCallAnswer(incidentId: string): Promise<AlertAnswer |
   return row && toAlertAnswer(row)
 }
 
+/** Whether anybody was told that an officer's phone has been silent since; where nobody knows, no. */
+export async function isSilenceTold(officerId: string, heardAt = 0): Promise<boolean> {
+  if (!backendClient) return false
+  const silences = backendClient
+    .from('admin_alerts')
+    .select('id')
+    .match({ officer_id: officerId, type: AdminAlertType.GUARD_UNRESPONSIVE })
+    .gt('timestamp', new Date(heardAt).toISOString())
+    .limit(1)
+  try {
+    return (await readAnswer<{ id: string }[]>(silences)).length > 0
+  } catch (error) {
+    logger.warn('Nobody knows whether a silence was told:', error)
+    return false
+  }
+}
+
 /** Alerts never change but for their answer, and what was seen here stays so. */
 function keepReceivedAlerts(rows: AlertRow[], closed: AdminAlert[] = []): void {
   let hasNews = false

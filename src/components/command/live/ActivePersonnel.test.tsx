@@ -2,6 +2,7 @@ import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/re
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../../providers/ToastProvider'
+import { isSilenceTold } from '../../../services/alerts/adminAlertInbox'
 import { fetchIncidents } from '../../../services/incidentService'
 import type { ActiveGuard } from '../../../types/guard'
 import type { IncidentRecord } from '../../../types/incident'
@@ -9,6 +10,7 @@ import { ActivePersonnel } from './ActivePersonnel'
 import type { useLiveGuards } from './useLiveGuards'
 import { useOpenIncidents } from './useOpenIncidents'
 
+vi.mock('../../../services/alerts/adminAlertInbox')
 vi.mock('../../../services/incidentService')
 vi.mock('../../../services/guardService')
 
@@ -59,9 +61,8 @@ it('says that whoever has called for help is on patrol no more', async () => {
 })
 
 it('warns whoever ends the patrol of a silent phone, unless its silence was told', async () => {
-  const end = async (arrival: number) => {
-    const alert = { id: '1', type: 'GUARD_UNRESPONSIVE', officer_id: 'Ann', timestamp: arrival }
-    localStorage.setItem('tq_admin_alerts', JSON.stringify([alert]))
+  const end = async (isTold: boolean) => {
+    vi.mocked(isSilenceTold).mockResolvedValue(isTold)
     open(officer('Ann', { heardAt: Date.now() - 2 * HOUR_MS }))
     fireEvent.click(await screen.findByRole('button', { name: 'End Patrol' }))
     fireEvent.click(await screen.findByRole('button', { name: 'End Watch' }))
@@ -69,6 +70,6 @@ it('warns whoever ends the patrol of a silent phone, unless its silence was told
     cleanup()
     return notice
   }
-  expect(await end(Date.now() - 3 * HOUR_MS)).toMatch(/Make sure that Ann is safe/)
-  expect(await end(Date.now() - HOUR_MS)).not.toMatch(/Make sure/)
+  expect(await end(false)).toMatch(/Make sure that Ann is safe/)
+  expect(await end(true)).not.toMatch(/Make sure/)
 })

@@ -4,11 +4,9 @@ import { useNavigate, useSearchParams } from 'react-router'
 import { HOUR_MS } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { useToast } from '../../../providers/ToastProvider'
-import { readStoredAlerts } from '../../../services/alerts/adminAlertList'
+import { isSilenceTold } from '../../../services/alerts/adminAlertInbox'
 import { endPatrolAsAdmin } from '../../../services/guardService'
-import { AdminAlertType } from '../../../types/alert'
 import type { ActiveGuard } from '../../../types/guard'
-import { readArrival } from '../../../utils/adminAlerts'
 import { readTime } from '../../../utils/clock'
 import { readFailureMessage } from '../../../utils/describeFailure'
 import { formatDuration } from '../../../utils/formatDuration'
@@ -177,12 +175,7 @@ function usePatrolEnd(organizationId: string | undefined, onEnded: (guardId: str
       const hint = `${formatDuration(workedMs)} are recorded. If the watch ended earlier, correct the hours in the timesheet.`
       const isDoubtful = workedMs > LONG_WATCH_MS || silentMs > 0
       const message = `${name} was taken off patrol.${isDoubtful ? ` ${hint}` : ''}`
-      const { heardAt = 0 } = guard
-      const isTold = readStoredAlerts().some(
-        (alert) =>
-          alert.type === AdminAlertType.GUARD_UNRESPONSIVE && alert.officer_id === id && readArrival(alert) > heardAt,
-      )
-      if (silentMs > 0 && !isTold) {
+      if (silentMs > 0 && !(await isSilenceTold(id, guard.heardAt))) {
         // The server tells of officers on patrol alone.
         const warning = `The phone has been silent for ${formatDuration(silentMs)}. Make sure that ${name} is safe: no alert will tell.`
         // The next desk has to read it, too.
