@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { buildAuditCsv } from '../components/settings/audit/auditExport'
 import { backend, interceptRequests, signIn } from '../testing/backend'
 import { findPerson } from '../testing/rows'
 import { fetchAuditLogs, formatAuditAction, getActionSeverity, getAuditStats } from './administration/auditTrail'
@@ -55,9 +56,11 @@ it('finds hours that were corrected with their report among the hours, also by t
     action: 'shift_report_corrected',
     resourceType: 'shift_report',
   } as const
-  await logAuditEvent({ ...entry, resourceName: 'Ann - Mill' })
+  await logAuditEvent({ ...entry, resourceName: 'Ann - Mill', metadata: { correctionReason: 'Left early' } })
   const { logs } = await fetchAuditLogs(organizationId, { resourceType: 'time_log', search: 'admin' })
   expect(logs.map(({ resourceName }) => resourceName)).toEqual(['Ann - Mill'])
+  const { text } = await buildAuditCsv(organizationId, { resourceType: 'time_log' })
+  expect(text).toContain('Left early')
 })
 
 it('pages, filters and counts the trail', async () => {

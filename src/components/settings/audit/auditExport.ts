@@ -17,13 +17,14 @@ export async function buildAuditCsv(organizationId: string, filters: AuditLogFil
   }
   const text = buildCsv(
     ['Timestamp', 'Actor', 'Action', 'Resource Type', 'Resource Name', 'Changes'],
-    entries.map(({ createdAt, actorEmail, action, resourceType, resourceName, changes }) => [
+    entries.map(({ createdAt, actorEmail, action, resourceType, resourceName, changes, metadata }) => [
       new Date(createdAt).toISOString(),
       actorEmail,
       action,
       resourceType,
       resourceName,
-      JSON.stringify(changes),
+      // With to whom a report went, and why hours were corrected.
+      JSON.stringify({ ...changes, ...metadata }),
     ]),
   )
   return { text, leftOutCount }
