@@ -39,6 +39,8 @@ export interface ShiftReport {
   toldEntries?: number
   status: ShiftReportStatus
   complianceScore: number | null
+  /** Which checkpoints were left out, and whether rounds were late. */
+  roundsRemark?: string
   durationHours: number
   siteId?: string
   /** Of the client for whom the shift was worked; lists of a site's reports alone have it. */

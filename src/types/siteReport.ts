@@ -55,6 +55,7 @@ export interface SiteShiftTimelineEntry {
   endTime: number | null
   durationHours: number
   complianceScore: number | null
+  roundsRemark?: string
   hasHandoff: boolean
   handoffTo?: string
   isCorrected: boolean

@@ -14,6 +14,7 @@ export interface ShiftReportRow {
   summary: string
   status: ShiftReportStatus
   compliance_score: number | null
+  rounds_remark: string | null
   duration_hours: number
   site_id: string | null
   client_name: string | null
@@ -61,6 +62,7 @@ export function mapShiftReportRow(row: ShiftReportRow): ShiftReport {
     toldEntries: row.told_entries ?? undefined,
     status: row.status,
     complianceScore: row.compliance_score,
+    roundsRemark: row.rounds_remark ?? undefined,
     durationHours: row.duration_hours,
     siteId: row.site_id ?? undefined,
     clientId: row.shifts?.client_id ?? undefined,

@@ -173,7 +173,7 @@ it('takes the time in which the site was guarded for another client for no gap, 
   expect(page).not.toMatch(/Mill|Eve/)
 })
 
-it('counts the same photos on screen, by officer and on paper', () => {
+it('counts the same photos on screen, by officer and on paper, and names what was left out', () => {
   const shared = { shiftId: 's1', date: '2026-03-02', timestamp: at('10:00'), guardName: 'Ana' }
   const entry = { ...shared, audience: 'both', location: null } as const
   const events: SiteFieldEvent[] = [
@@ -181,11 +181,14 @@ it('counts the same photos on screen, by officer and on paper', () => {
     { ...entry, id: '2', guardId: 'g2', type: 'INCIDENT', content: '', metadata: { photos: ['c.jpg'], videos: ['d'] } },
   ]
   const range = { siteId: 's', startDate: new Date(at('00:00')), endDate: new Date(at('23:59')) }
-  const summary = buildSiteReport(range, [shift('08:00', '16:00')], events)
+  const roundsRemark = 'Not scanned: Pharmacy.'
+  const summary = buildSiteReport(range, [shift('08:00', '16:00', { roundsRemark })], events)
   expect(summary.totalImages).toBe(3)
   expect(summary.officerFieldEventSummaries.map(({ images }) => images)).toEqual([2, 1])
   const input = { summary, organizationName: 'Harbor & Sons', hasGapWarnings: true, evidence: [] }
-  expect(renderSiteReportHtml(input, '')).toContain('<dt>Photos Captured</dt><dd class="">3</dd>')
+  const page = renderSiteReportHtml(input, '')
+  expect(page).toContain('<dt>Photos Captured</dt><dd class="">3</dd>')
+  expect(page).toContain(roundsRemark)
 })
 
 it('prints a busy day’s scans by officer and checkpoint, beside its single entries', () => {

@@ -280,6 +280,7 @@ function describeShift(report: ShiftReport): SiteShiftTimelineEntry {
     endTime: report.shiftEndTime ?? null,
     durationHours: roundToTenth(reportDurationHours(report)),
     complianceScore: report.complianceScore ?? null,
+    roundsRemark: report.roundsRemark,
     hasHandoff: Boolean(report.handoffNotes || report.handoffToGuardId),
     handoffTo: report.handoffToGuardName,
     isCorrected: report.isCorrected ?? false,

@@ -163,13 +163,14 @@ function renderDay(day: SiteDayBreakdown, { summary, hasGapWarnings, timeZone }:
     hasGapWarnings && day.hasGap && `<span class="tag amber">${formatGap(gapMinutes, 'm')} gap</span>`,
   ]
   const lines = shiftTimeline.map(
-    ({ reportId, guardName, startTime, endTime, durationHours, hasHandoff, handoffTo }) => {
+    ({ reportId, guardName, startTime, endTime, durationHours, roundsRemark, hasHandoff, handoffTo }) => {
       const correction = describeCorrection(summary.reports.find(({ id }) => id === reportId) ?? {}, timeZone)
       const details = [
         `${formatTime(startTime)} – ${formatTime(endTime)}`,
         `${durationHours}h`,
         hasHandoff && `→ ${toHtml(handoffTo || 'handoff')}`,
         toHtml(correction),
+        toHtml(roundsRemark),
       ]
       return `<p class="shift"><b>${toHtml(guardName)}</b>${details
         .filter(Boolean)

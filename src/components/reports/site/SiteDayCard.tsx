@@ -84,6 +84,7 @@ export function SiteDayCard({ day, reports, hasGapWarnings, mediaByEvent, ...pro
                     </Badge>
                   )}
                   {shift.hasHandoff && <Badge size="sm">→ {shift.handoffTo || 'handoff'}</Badge>}
+                  {shift.roundsRemark && <p className="w-full text-xs text-muted-foreground">{shift.roundsRemark}</p>}
                 </li>
               ))}
             </ul>
