@@ -150,7 +150,22 @@ it('tells of an incident that the phone learns of only after "Confirm"', async (
 it('asks when a forgotten watch ended, and proposes its last sign', async () => {
   startTime -= 24 * 3_600_000
   const forgottenSince = startTime + 8 * 3_600_000
-  open({ forgottenSince })
+  // A colleague has worked there since.
+  const scanned_at = new Date(startTime + 20 * 3_600_000).toISOString()
+  interceptRequests(({ url }) =>
+    url.pathname.endsWith('/list_colleague_scans')
+      ? Response.json([{ checkpoint_id: 'gate', scanned_at, is_shared: true }])
+      : undefined,
+  )
+  const scan: LogEntry = {
+    id: 's',
+    timestamp: startTime,
+    type: 'SCAN',
+    content: '',
+    metadata: { checkpointId: 'dock' },
+  }
+  const checkpoints = ['gate', 'dock'].map((id) => ({ id, name: id }))
+  open({ forgottenSince, checkpoints, logs: [scan] })
   const entry = screen.getByLabelText('End of watch')
   expect(entry).toHaveProperty('value', toDateTimeLocalValue(forgottenSince))
   fireEvent.change(entry, { target: { value: toDateTimeLocalValue(startTime - 60_000) } })
@@ -160,7 +175,10 @@ it('asks when a forgotten watch ended, and proposes its last sign', async () => 
   const alerts = await readAlerts()
   confirm()
   await waitFor(() => expect(endShift).toHaveBeenCalledWith({ at: stated, isReportWaiting: false }))
-  expect(await readReport()).toMatchObject({ shift_end_time: new Date(stated).toISOString(), is_marked: true })
+  expect(await readReport()).toMatchObject({
+    ...{ shift_end_time: new Date(stated).toISOString(), is_marked: true },
+    compliance_score: 50,
+  })
   expect(await readAlerts(), 'the officer is at home by now').toEqual(alerts)
 })
 

@@ -93,9 +93,7 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   // Where the officer is today says nothing of where a forgotten watch ended.
   const guard = { ...given.guard, currentLocation: (forgottenSince === null && fix) || undefined }
   const colleagueScans = useColleagueScans(given.shiftId)
-  const checkpoints = addColleagueScans(given.checkpoints, colleagueScans)
-  const shift = { ...given, guard, checkpoints }
-  const { logs, shiftStartTime, shiftId, siteId, siteName } = shift
+  const { logs, shiftStartTime, shiftId, siteId, siteName } = given
   const organizationId = useAuth().currentUser?.organizationId
   const toast = useToast()
   const draftKey = handoffDraftKey(guard.id, siteId, shiftId)
@@ -104,12 +102,16 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   const [confirmedEnd, setConfirmedEnd] = useState<number | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
   const { isReading, waitForEntries } = useMissingEntries(isTimelineComplete, loadTimeline)
-  const path = useShiftPath(shiftId, shift.locationPings ?? guard.path ?? [])
+  const path = useShiftPath(shiftId, given.locationPings ?? guard.path ?? [])
   // The officer may have worked with another phone.
   const lastSign = forgottenSince && Math.max(forgottenSince, path.at(-1)?.timestamp ?? 0)
   const statedEnd = useStatedEnd(shiftStartTime, lastSign)
   const endTime = confirmedEnd ?? statedEnd.time ?? readTime()
   const pings = path.filter(({ timestamp }) => timestamp <= endTime)
+  // Until its end is stated, the shift goes on: whoever came since has not shared it.
+  const sharedScans = colleagueScans.filter(({ scanned_at }) => Date.parse(scanned_at) <= endTime)
+  const checkpoints = addColleagueScans(given.checkpoints, sharedScans)
+  const shift = { ...given, guard, checkpoints }
   const buildFallback = () => buildEndShiftFallbackReport(guard.name, siteName, shiftStartTime, logs, pings.length)
   const report = useShiftReportText({
     contents: `${describeContents(logs, statedEnd.time ?? 0)}\n${colleagueScans.length}`,
