@@ -269,8 +269,8 @@ as $$
   from (select) one left join public.time_logs t on t.shift_id = shift.id
 $$;
 
--- When colleagues scanned the site's checkpoints during a shift, or reported an incident, which is of no checkpoint. Those who were there for two hours of it at least, or came for
--- a visit, shared its rounds, unlike a relief who comes early.
+-- When colleagues scanned the site's checkpoints during a shift, or reported an incident, which is of no checkpoint. Those who
+-- were there for two hours of it at least, or came for a visit, shared its rounds, unlike a relief who comes early.
 create function public.list_colleague_scans(p_shift_id uuid)
 returns table (checkpoint_id text, scanned_at timestamptz, is_shared boolean)
 language sql stable security definer set search_path = ''
