@@ -81,7 +81,7 @@ test.each<[string, Partial<Report>, shown: (string | RegExp)[], absent: (string 
   [
     'late rounds and no score',
     { structuredData: { ...measure(3, 3), longestPause: { name: 'Dock 1', ms: 22_200_000 } } },
-    [/later than the required cadence. Longest time without a scan: 6h 10m \(Dock 1\)\./],
+    [/later than the required cadence. Longest time without a scan in this shift: 6h 10m \(Dock 1\)\./],
     ['Patrol Compliance'],
   ],
   ['a note without words', { handoffNotes: '', handoffToGuardName: 'Ann' }, ['Shift Report'], ['Shift Handoff']],

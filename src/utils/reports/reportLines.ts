@@ -65,7 +65,7 @@ export const CADENCE_MISSED = 'Some checkpoints were scanned later than the requ
 /** Beside the score, which counts a checkpoint once. */
 export function tellLateRounds({ longestPause }: StructuredReportData): string {
   if (!longestPause) return ''
-  return `${CADENCE_MISSED} Longest time without a scan: ${formatDuration(longestPause.ms)} (${longestPause.name}).`
+  return `${CADENCE_MISSED} Longest time without a scan in this shift: ${formatDuration(longestPause.ms)} (${longestPause.name}).`
 }
 
 const MAX_NAMES = 5

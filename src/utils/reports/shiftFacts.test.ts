@@ -63,7 +63,7 @@ it.each([
     480,
     ['b'],
     50,
-    'Not scanned: a. Some checkpoints were scanned later than the required cadence. Longest time without a scan: 7h 59m (b).',
+    'Not scanned: a. Some checkpoints were scanned later than the required cadence. Longest time without a scan in this shift: 7h 59m (b).',
   ],
   ['a start by mistake', 5, [], undefined, null],
 ])('scores %s', (_, minutes, scanned, complianceScore, remark) => {
