@@ -354,6 +354,26 @@ it('Calls a checkpoint missed once the silent phone of a colleague has nothing m
   }
 })
 
+it('Calls no checkpoint missed while a colleague is still on watch with a silent phone', async () => {
+  const shift = await scanOxygenStoreAlone()
+  const colleague = await findPerson('admin')
+  const other = await endPatrol(minutesAgo(190), minutesAgo(10), HILLCREST, colleague)
+  await backend.sql("update shifts set status = 'ACTIVE', end_time = null where id = $1", [other])
+  for (const [silence, remark] of [
+    ['100 minutes', null],
+    ['10 minutes', expect.stringMatching(/^Not scanned: /)],
+  ]) {
+    await backend.sql('delete from guards where user_id = $1', [colleague.id])
+    await backend.sql(
+      `insert into guards (user_id, status, shift_id, updated_at) values ($1, 'ON_PATROL', $2, now() - $3::interval)`,
+      [colleague.id, other, silence],
+    )
+    await backend.sql('insert into app.unchecked_reports (shift_id) values ($1) on conflict do nothing', [shift])
+    await runJobs()
+    expect(await readReport(shift)).toMatchObject({ rounds_remark: remark })
+  }
+})
+
 it.each([
   ['an incident', 'INCIDENT', {}],
   ['a photo', 'IMAGE', { isUploadPending: true }],

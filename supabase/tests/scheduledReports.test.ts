@@ -1189,6 +1189,32 @@ describe('The delivery', () => {
     )
   })
 
+  it("names a visit of the early morning whose phone is silent, not the relief's watch", async () => {
+    const guard = await findPerson('otherOfficer')
+    const schedule = { frequency: 'daily', guard_ids: [guard.id], report_type: 'incident_report' }
+    const watch = await readRow<{ id: string }>(
+      `insert into shifts (user_id, organization_id, site_id, status, start_time)
+       values ($1, $2, $3, 'ACTIVE', '2015-05-02T12:10Z') returning id`,
+      [guard.id, organizationId, HILLCREST],
+    )
+    for (const [heard, told] of [
+      ['2015-05-02T14:50Z', /^(?!.*still under way)/s],
+      ['2015-05-02T12:14Z', /phone has not been heard since .* 5:14 AM/],
+    ] as const) {
+      await backend.sql('delete from guards where user_id = $1', [guard.id])
+      await backend.sql("insert into guards (user_id, status, shift_id, updated_at) values ($1, 'ON_PATROL', $2, $3)", [
+        guard.id,
+        watch.id,
+        heard,
+      ])
+      await backend.sql('update guards set organization_id = $2 where user_id = $1', [guard.id, organizationId])
+      const id = await addSchedule(schedule)
+      await deliverScheduledReport(await readSchedule(id), null, Date.parse('2015-05-02T15:00Z'))
+      expect((await readMails())[0]?.text).toMatch(told)
+    }
+    await backend.sql('delete from shifts where id = $1', [watch.id])
+  })
+
   it('says of an incident from a dead phone that an earlier mail has told the shift without it', async () => {
     const guard = await findPerson('otherOfficer')
     const shift = await readRow<{ id: string }>(

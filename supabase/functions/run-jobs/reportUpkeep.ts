@@ -18,6 +18,9 @@ const MAX_SHIFTS = 20
 /** Who met a colleague at the gate alone misses no scan of that phone, which may be broken for good. */
 const HANDOVER_MS = 30 * MINUTE_MS
 
+/** Phones on watch are heard more often, but for those without a line. */
+const SILENCE_MS = 60 * MINUTE_MS
+
 interface Claim {
   shift_id: string
   /** Null for a shift without a report. */
@@ -47,6 +50,13 @@ interface ShiftRow {
   sites: { geofence_radius: number } | null
   time_logs: { start_time: string; end_time: string | null } | null
   shift_reports: StoredReport[]
+}
+
+interface ColleagueRow {
+  end_time: string | null
+  is_unheard: boolean | null
+  /** Whose present watch it is. */
+  guards: { updated_at: string }[]
 }
 
 /**
@@ -106,14 +116,17 @@ async function keepReport(client: SupabaseClient, shiftId: string): Promise<bool
 /** What looks missed may wait on a phone: the officer's own, or that of a colleague at the site. */
 async function hasUnheardPhone(client: SupabaseClient, shift: ShiftRow): Promise<boolean> {
   if (shift.is_unheard || !shift.original_site_id) return shift.is_unheard === true
-  const silent = client
+  const colleagues = client
     .from('shifts')
-    .select('id')
+    .select('end_time, is_unheard, guards(updated_at)')
     .eq('original_site_id', shift.original_site_id)
-    .eq('is_unheard', true)
     .lt('start_time', moveTime(shift.end_time, -HANDOVER_MS))
-    .gt('end_time', moveTime(shift.start_time, HANDOVER_MS))
-  return unwrap(await silent.limit(1)).length > 0
+    .or(`end_time.is.null,end_time.gt."${moveTime(shift.start_time, HANDOVER_MS)}"`)
+  const silentSince = Date.now() - SILENCE_MS
+  return unwrap(await colleagues.overrideTypes<ColleagueRow[], { merge: false }>()).some(
+    ({ end_time, is_unheard, guards }) =>
+      is_unheard || (end_time === null && guards.some(({ updated_at }) => Date.parse(updated_at) < silentSince)),
+  )
 }
 
 const moveTime = (time: string, ms: number) => new Date(Date.parse(time) + ms).toISOString()

@@ -32,13 +32,14 @@ export async function readOpenShifts(scope: ReportScope, isForPayroll: boolean):
       : isTold(scope, row.user_id, row.site_id, row)
   const isRecorded = ({ time_logs, shift_reports }: OpenShiftRow) =>
     (isForPayroll ? [time_logs] : shift_reports).some((record) => record && Date.parse(record.created_at) < due)
-  const open = keepExpected(await readLatestShifts(scope, isForPayroll), period).filter(
+  const [rows, silences] = await Promise.all([readLatestShifts(scope, isForPayroll), readSilences(scope)])
+  const open = keepExpected(rows, period, silences).filter(
     (row) =>
       isConcerned(row) &&
       !isMistakenShift(Date.parse(row.start_time), row.end_time === null ? null : Date.parse(row.end_time)) &&
       !isRecorded(row),
   )
-  const [nameSite, silences] = await Promise.all([prepareNames(scope), readSilences(scope)])
+  const nameSite = await prepareNames(scope)
   return open.map((row) => {
     const place = { ...nameSite(row, row), guard_name: row.officer_name }
     return {
@@ -68,11 +69,20 @@ async function readLatestShifts(scope: ReportScope, isForPayroll: boolean) {
   )
 }
 
-/** A mail that tells of the morning, too, may not leave out what the relief has reported by now, nor who is there besides. */
-function keepExpected(rows: OpenShiftRow[], { days, lastDay, expectedUntil }: ReportPeriod): OpenShiftRow[] {
-  const isOfNight = ({ start_time: start }: OpenShiftRow) => Date.parse(start) < expectedUntil.getTime()
-  const news = lastDay === days.at(-1) ? [] : rows.filter((row) => !isOfNight(row) && row.log_entries.length > 0)
-  return rows.filter((row) => isOfNight(row) || news.some(({ site_id }) => site_id === row.site_id))
+/**
+ * A mail that tells of the morning, too, may not leave out what the relief has reported by now, nor who is there besides; nor
+ * whose phone is silent, which may bring an incident of the night.
+ */
+function keepExpected(
+  rows: OpenShiftRow[],
+  { days, lastDay, expectedUntil }: ReportPeriod,
+  silences: Map<string, number>,
+): OpenShiftRow[] {
+  const isMorningTold = lastDay !== days.at(-1)
+  const isExpected = ({ id, start_time: start }: OpenShiftRow) =>
+    Date.parse(start) < expectedUntil.getTime() || (isMorningTold && silences.has(id))
+  const news = isMorningTold ? rows.filter((row) => !isExpected(row) && row.log_entries.length > 0) : []
+  return rows.filter((row) => isExpected(row) || news.some(({ site_id }) => site_id === row.site_id))
 }
 
 /** By the shift: nobody can say that these officers are still there. */
