@@ -2,7 +2,7 @@ import type { ReportIncident, StructuredReportData } from '../../../src/types/st
 import { readShownLength } from '../../../src/utils/formatDuration.ts'
 import { tellColleagueScans } from '../../../src/utils/reports/compliance.ts'
 import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
-import { nameChangedClocks } from '../../../src/utils/reports/reportDateTime.ts'
+import { nameChangedClocks, nameDoubledClock } from '../../../src/utils/reports/reportDateTime.ts'
 import { QUIET, QUIET_SO_FAR, UNFINISHED } from '../../../src/utils/reports/reportState.ts'
 import { type AssistantClock, formatDuration } from '../_shared/assistant/clock.ts'
 import { dropTag, toLine } from '../_shared/assistant/lines.ts'
@@ -53,7 +53,12 @@ export function writePlainReport(given: ReportMatter): string {
 /** After midnight, a time alone would be taken for one of the day before. */
 function tellDays({ clock, facts }: ReportMatter): AssistantClock {
   const shiftDay = clock.day(facts.shiftStartTime)
-  return { ...clock, time: (value) => (clock.day(value) === shiftDay ? clock.time(value) : clock.moment(value)) }
+  const nameClock = (value: number | string) => nameDoubledClock(value, clock.timeZone)
+  return {
+    ...clock,
+    time: (value) => (clock.day(value) === shiftDay ? clock.time(value) : clock.moment(value)) + nameClock(value),
+    moment: (value) => clock.moment(value) + nameClock(value),
+  }
 }
 
 function writeTimeline({ clock, logs, omittedCount = 0 }: ReportMatter): string[] {

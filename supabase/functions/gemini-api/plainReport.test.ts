@@ -1,0 +1,22 @@
+import { expect, it } from 'vitest'
+import { gatherShiftFacts } from '../../../src/utils/reports/shiftFacts.ts'
+import { createAssistantClock } from '../_shared/assistant/clock.ts'
+import { writePlainReport } from './plainReport.ts'
+
+it('says which clock a time belongs to in the night in which an hour comes twice', () => {
+  const [shiftStartTime, shiftEndTime] = ['2027-11-07T05:00Z', '2027-11-07T13:00Z'].map(Date.parse) as [number, number]
+  const logs = ['2027-11-07T08:15Z', '2027-11-07T09:05Z'].map((time, n) => ({
+    id: String(n),
+    type: 'OBSERVATION',
+    content: 'Gate lamp is out',
+    timestamp: Date.parse(time),
+  }))
+  const text = writePlainReport({
+    officer: 'Peter',
+    site: null,
+    clock: createAssistantClock('America/Los_Angeles'),
+    logs,
+    facts: gatherShiftFacts({ shiftStartTime, shiftEndTime, entries: logs, checkpoints: [], locationPingCount: 0 }),
+  })
+  expect(text).toContain('- Nov 7, 1:15 AM PDT: Gate lamp is out\n- Nov 7, 1:05 AM PST: Gate lamp is out')
+})
