@@ -445,6 +445,11 @@ declare
   loss constant text := 'is no longer '
     || case when new.is_active and new.organization_id = old.organization_id then 'an administrator of' else 'with' end
     || ' your agency.';
+  lost constant text := (
+    select string_agg(r.name, ', ' order by r.name) from public.scheduled_reports r
+    where r.organization_id = old.organization_id and r.is_active and r.report_type <> 'payroll_report'
+      and exists (select from unnest(r.recipients) address where lower(trim(address)) = any (addresses))
+  );
 begin
   -- A client who opens such a link reads whom to ask for another one.
   update public.report_share_links l set expires_at = least(l.expires_at, now())
@@ -471,6 +476,14 @@ begin
   from stopped join public.organizations o on o.id = stopped.organization_id
   where stopped.report_type = 'payroll_report'
   group by o.id;
+  -- The office reads it before it removes somebody. Support may have locked a lost phone, for an hour.
+  if lost is not null and new.organization_id = old.organization_id and (auth.uid() is null or app.is_operator()) then
+    insert into public.admin_alerts (type, organization_id, details, metadata) values (
+      'REPORT_UNDELIVERED', old.organization_id,
+      format('Support has changed the account of %s, who no longer gets these email reports: %s. Choose their recipients anew under Settings, Email Reports.', old.name, lost),
+      '{"actionUrl": "/dashboard#/settings"}'
+    );
+  end if;
   return null;
 end
 $$;
@@ -483,14 +496,14 @@ create trigger end_report_access_of_leavers after update on public.profiles
   )
   execute function app.end_report_access();
 
--- Support locks an agency's only administrator for a lost phone: then nobody is there to hear that the payroll has stopped.
-create function app.tell_stopped_payroll() returns trigger
+-- Support locks an agency's only administrator for a lost phone: then nobody is there to hear that reports have stopped.
+create function app.tell_stopped_reports() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
   with untold as (
     delete from public.admin_alerts a
-    where a.organization_id = new.organization_id and a.type = 'PAYROLL_STOPPED' and a.answered_at is null
+    where a.organization_id = new.organization_id and a.type in ('PAYROLL_STOPPED', 'REPORT_UNDELIVERED') and a.answered_at is null
       and a."timestamp" > now() - interval '30 days' and not exists (select from public.outbox o where o.alert_id = a.id)
     returning a.type, a.organization_id, a.details, a.metadata
   )
@@ -498,12 +511,12 @@ begin
   return null;
 end
 $$;
-create trigger tell_stopped_payroll after update on public.profiles
+create trigger tell_stopped_reports after update on public.profiles
   for each row when (
     new.is_active and new.role <> 'GUARD'
     and (not old.is_active or old.role = 'GUARD' or old.organization_id is distinct from new.organization_id)
   )
-  execute function app.tell_stopped_payroll();
+  execute function app.tell_stopped_reports();
 
 -- Of a site that leaves a report, a copy tells its readers the last shifts. Whatever becomes of the report meanwhile, these
 -- belong to nobody else.

@@ -125,18 +125,19 @@ test.each<[string, (leaver: Person) => PromiseLike<unknown>]>([
   },
 )
 
-test("scheduled_reports: an agency's only administrator hears of a payroll that stopped while support had locked the sign-in", async () => {
+test("scheduled_reports: an agency's only administrator hears which reports stopped while support had locked the sign-in", async () => {
   const { id: own } = await readRow("insert into organizations (name) values ('Own') returning id")
   const owner = await addPerson(String(own), 'ADMIN')
   const lock = (isLocked: boolean) =>
     backend.sql('update profiles set is_active = $1 where id = $2', [!isLocked, owner.id])
   const payroll = { name: 'Wages', report_type: 'payroll_report', frequency: 'weekly', recipients: [owner.email] }
-  await owner.client.from('scheduled_reports').insert(payroll).throwOnError()
+  const overview = { name: 'Overview', report_type: 'shift_summary', frequency: 'daily', recipients: [owner.email] }
+  await owner.client.from('scheduled_reports').insert([payroll, overview]).throwOnError()
   await lock(true)
   const readMailed = () =>
     backend.sql(
       `select a.details, o.payload ->> 'to' as to from admin_alerts a join outbox o on o.alert_id = a.id
-       where a.organization_id = $1`,
+       where a.organization_id = $1 order by a.type`,
       [own],
     )
   expect(await readMailed()).toEqual([])
@@ -144,6 +145,10 @@ test("scheduled_reports: an agency's only administrator hears of a payroll that 
     await lock(false)
     expect(await readMailed()).toEqual([
       { details: expect.stringContaining('have stopped: Wages.'), to: JSON.stringify([owner.email]) },
+      {
+        details: expect.stringContaining('no longer gets these email reports: Overview.'),
+        to: JSON.stringify([owner.email]),
+      },
     ])
     await lock(true)
   }
