@@ -111,7 +111,7 @@ it('tells one client of the own shifts, whole nights, and of those under way', a
   expect(await tell(9)).toMatchObject({ ...former, otherClients: [] })
   expect(await tell(10, 'Harbor')).toMatchObject({ ...former, otherClients: ['Mill'] })
 
-  await work(officer.id, '12 03', ['leak'])
+  await work(officer.id, '12 05', ['leak'])
   await work(officer.id, '11 09', [])
   const day = new Date(2026, 3, 11)
   const { incompleteShiftWarnings } = (await generateSiteReportSummary(siteId, day, day)) ?? {}

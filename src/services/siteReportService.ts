@@ -28,7 +28,7 @@ const NIGHT_BEFORE =
   'Shifts that began on the day before are told under that day, also what happened there after midnight'
 const NIGHT_AFTER = 'Shifts that began after midnight of the last night are told under the next day'
 /** So long after midnight it is still the night. */
-const NIGHT_MS = 4 * HOUR_MS
+const NIGHT_MS = 6 * HOUR_MS
 const RELIEF_MS = 5 * MINUTE_MS
 const EVENT_COLUMNS =
   'id, shift_id, user_id, type, content, timestamp, location_lat, location_lng, audience, metadata, later_notes'
