@@ -108,6 +108,13 @@ it('drops one that has become untrue during the dead spot', async () => {
   expect(await readAlerts()).toHaveLength(0)
 })
 
+it('accuses nobody before it could ask whether the alert is true', async () => {
+  const isUntrue = vi.fn().mockRejectedValueOnce(new TypeError('Failed to fetch')).mockResolvedValue(true)
+  await raiseAlertSurely({ type: 'MISSED_SCAN', details: 'Ann missed the gate', officerId: officer.id }, isUntrue)
+  expect(isUntrue).toHaveBeenCalledTimes(2)
+  expect(await readAlerts()).toHaveLength(0)
+})
+
 it('reports a failure where no answer comes', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const release = holdAnswers('/raise-alert')

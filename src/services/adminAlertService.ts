@@ -6,7 +6,7 @@ import { formatAlertTime } from '../utils/alertMail'
 import { readTime } from '../utils/clock'
 import { formatDistance } from '../utils/distance'
 import { getErrorMessage, isAuthError } from '../utils/errors'
-import { isPassingFailure } from '../utils/networkErrors'
+import { isNetworkError, isPassingFailure } from '../utils/networkErrors'
 import { formatClockName } from '../utils/reports/reportDateTime'
 import { isUuid } from '../utils/uuid'
 import { wait } from '../utils/wait'
@@ -121,9 +121,14 @@ export async function raiseAlertSurely(
 ): Promise<void> {
   const { id = crypto.randomUUID(), occurredAt = readTime() } = alert
   while (true) {
-    if (await isUntrue().catch(() => false)) return
-    const { success, cause } = await createAdminAlert({ ...alert, id, occurredAt })
-    if (success || (navigator.onLine && !isPassingFailure(cause))) return
+    try {
+      if (await isUntrue()) return
+      const { success, cause } = await createAdminAlert({ ...alert, id, occurredAt })
+      if (success || (navigator.onLine && !isPassingFailure(cause))) return
+    } catch (error) {
+      // Nobody is accused unasked.
+      if (navigator.onLine && !isNetworkError(error) && !isPassingFailure(error)) return
+    }
     await wait(RETRY_DELAY_MS)
   }
 }

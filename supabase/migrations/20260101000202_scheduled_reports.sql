@@ -450,10 +450,12 @@ declare
     where r.organization_id = old.organization_id and r.is_active and r.report_type <> 'payroll_report'
       and exists (select from unnest(r.recipients) address where lower(trim(address)) = any (addresses))
   );
+  has_links boolean;
 begin
   -- A client who opens such a link reads whom to ask for another one.
-  update public.report_share_links l set expires_at = least(l.expires_at, now())
-  where l.created_by = old.id and l.organization_id = old.organization_id;
+  update public.report_share_links l set expires_at = now()
+  where l.created_by = old.id and l.organization_id = old.organization_id and l.expires_at > now();
+  has_links := found;
   update public.scheduled_reports r
   set recipients = array(select address from unnest(r.recipients) address where lower(trim(address)) <> all (addresses))
   where r.organization_id = old.organization_id
@@ -477,10 +479,16 @@ begin
   where stopped.report_type = 'payroll_report'
   group by o.id;
   -- The office reads it before it removes somebody. Support may have locked a lost phone, for an hour.
-  if lost is not null and new.organization_id = old.organization_id and (auth.uid() is null or app.is_operator()) then
+  if (lost is not null or has_links) and new.organization_id = old.organization_id
+    and (auth.uid() is null or app.is_operator())
+  then
     insert into public.admin_alerts (type, organization_id, details, metadata) values (
       'REPORT_UNDELIVERED', old.organization_id,
-      format('Support has changed the account of %s, who no longer gets these email reports: %s. Choose their recipients anew under Settings, Email Reports.', old.name, lost),
+      concat(
+        'Support has changed the account of ' || old.name || '.',
+        ' It no longer gets these email reports: ' || lost || '. Choose their recipients anew under Settings, Email Reports.',
+        case when has_links then ' The links to reports that it had shared have ended: share these reports anew.' end
+      ),
       '{"actionUrl": "/dashboard#/settings"}'
     );
   end if;

@@ -146,7 +146,7 @@ test("scheduled_reports: an agency's only administrator hears which reports stop
     expect(await readMailed()).toEqual([
       { details: expect.stringContaining('have stopped: Wages.'), to: JSON.stringify([owner.email]) },
       {
-        details: expect.stringContaining('no longer gets these email reports: Overview.'),
+        details: expect.stringContaining('no longer gets these email reports: Overview. Choose'),
         to: JSON.stringify([owner.email]),
       },
     ])
