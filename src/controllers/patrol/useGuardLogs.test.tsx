@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { logsStorageKey } from '../../config/storageKeys'
 import { ToastProvider, useToast } from '../../providers/ToastProvider'
 import { clearStoredShiftLogs } from '../../services/timeline/timelineCache'
-import { backend, interceptRequests, signIn } from '../../testing/backend'
+import { backend, holdAnswers, interceptRequests, signIn } from '../../testing/backend'
 import { addShift, findPerson } from '../../testing/rows'
 import { useGuardLogs } from './useGuardLogs'
 
@@ -80,6 +80,21 @@ it('follows what others write, until the patrol ends', async () => {
   act(() => clearStoredShiftLogs(userId))
   expect(timeline.current.logs).toEqual([])
   expect(localStorage.getItem(logsStorageKey(userId))).toBeNull()
+})
+
+it('does not bring back what was deleted while the timeline was being read', async () => {
+  const [entry] = await addEntries(2)
+  await openTimeline(2)
+  cleanup()
+  const release = holdAnswers('shift_id=eq.')
+  const timeline = await openTimeline(2)
+  await act(() => timeline.current.deleteLog(entry?.id ?? ''))
+  // The live message of the deletion comes first.
+  await new Promise((done) => setTimeout(done, 300))
+  expect(timeline.current.hasMoreDbLogs, 'still being read').toBe(true)
+  release()
+  await vi.waitFor(() => expect(timeline.current.hasMoreDbLogs).toBe(false))
+  expect(readContents(timeline)).toEqual(['Entry 2'])
 })
 
 it('takes back a change that could not be stored', async () => {

@@ -36,8 +36,17 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
     async function read() {
       try {
         if (isBackendConfigured()) {
+          const before = newestLogs.current
           const stored = await fetchShiftTimeline(owner.shiftId, owner.conversationId)
-          change((current) => mergeTimeline(current, stored))
+          change((current) => {
+            // What was deleted while the answer was on its way is in it still.
+            const kept = new Set(current.map(({ id }) => id))
+            const deleted = new Set(before.map(({ id }) => id).filter((id) => !kept.has(id)))
+            return mergeTimeline(
+              current,
+              stored.filter(({ id }) => !deleted.has(id)),
+            )
+          })
         }
         setHasMoreDbLogs(false)
       } catch (error) {
