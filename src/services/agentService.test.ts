@@ -40,12 +40,12 @@ describe('the administrator’s assistant', () => {
   it('answers the same words anew, and has a stand-in', async () => {
     const ask = (query: string) => askAdminAgent(query, 'c')
     expect((await ask('Any incidents?')).response).not.toContain('Pipe burst')
-    await backend.sql(`insert into log_entries (user_id, type, content, audience)
-      select id, 'INCIDENT', 'Pipe burst ' || n, 'both' from profiles, generate_series(1, 60) n
+    await backend.sql(`insert into log_entries (user_id, type, content, audience, metadata)
+      select id, 'INCIDENT', 'Pipe burst ' || n, 'both', '{"reviewed": true}' from profiles, generate_series(1, 60) n
       where email = 'officer@demo.test'`)
     const { response } = await ask('Any incidents?')
     // The grave one before all that came later.
-    expect(response).toMatch(/## Incidents.*\n- \*\*HIGH.*(\n- \*\*LOW.*)+Pipe burst/)
+    expect(response).toMatch(/## Incidents.*\n- \*\*HIGH.*(\n- \*\*LOW.*)+Pipe burst.*, reviewed\)/)
     expect(response.match(/^- \*\*/gm)).toHaveLength(50)
     expect(response).toMatch(/and \d\d more/)
 

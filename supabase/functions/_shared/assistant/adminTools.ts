@@ -62,7 +62,7 @@ async function readOfficersOnPatrol({ client, organizationId }: Admin, clock: As
 async function readIncidents({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
   const answer = await client
     .from('log_entries')
-    .select('content, severity, timestamp, profiles!user_id(name), shifts(site_name)', { count: 'exact' })
+    .select('content, severity, timestamp, metadata, profiles!user_id(name), shifts(site_name)', { count: 'exact' })
     .eq('organization_id', organizationId)
     .eq('type', 'INCIDENT')
     .gte('timestamp', new Date(clock.now - DAY_MS).toISOString())
@@ -75,6 +75,7 @@ async function readIncidents({ client, organizationId }: Admin, clock: Assistant
         content: string
         severity: string | null
         timestamp: string
+        metadata: { reviewed?: boolean } | null
         profiles: Named | null
         shifts: { site_name: string | null } | null
       }[],
@@ -84,7 +85,8 @@ async function readIncidents({ client, organizationId }: Admin, clock: Assistant
   const byGravity = rows.toSorted((one, other) => rankSeverity(one.severity) - rankSeverity(other.severity))
   const lines = byGravity.map((row) => {
     const place = row.shifts?.site_name ? ` at ${row.shifts.site_name}` : ''
-    return `**${row.severity ?? 'LOW'}** ${clock.moment(row.timestamp)}${place}: ${dropTag(row.content)} (${row.profiles?.name ?? 'unknown officer'})`
+    const state = row.metadata?.reviewed ? ', reviewed' : ''
+    return `**${row.severity ?? 'LOW'}** ${clock.moment(row.timestamp)}${place}: ${dropTag(row.content)} (${row.profiles?.name ?? 'unknown officer'}${state})`
   })
   const leftOut = (answer.count ?? 0) - rows.length
   if (leftOut > 0) lines.push(`and ${leftOut} more, which the incident log shows`)
