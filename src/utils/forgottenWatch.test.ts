@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { findForgottenEnd } from './forgottenWatch'
+import { findForgottenEnd, findLongPause } from './forgottenWatch'
 
 const HOUR = 3_600_000
 const scan = { id: 'scan', type: 'SCAN', content: 'Gate', timestamp: 8 * HOUR } as const
@@ -32,4 +32,13 @@ it.each([
     ...changes,
   }
   expect(findForgottenEnd(shift, nowHours * HOUR)).toBe(expected === null ? null : expected * HOUR)
+})
+
+it.each([
+  ['a visit that was ended at the next one', [at(0.5), at(9.9)], 10, 0.5],
+  ['a watch with the phone in the hand', [at(0.5), at(7)], 10, null],
+  ['whoever has worked on for long since the pause', [at(0.5), at(9)], 10, null],
+])('finds the pause of %s', (_, path, nowHours, expected) => {
+  const pause = findLongPause({ shiftStartTime: 0, logs: [warning], path }, nowHours * HOUR)
+  expect(pause).toBe(expected === null ? null : expected * HOUR)
 })

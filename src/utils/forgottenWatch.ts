@@ -7,6 +7,9 @@ const SILENCE_MS = 2 * HOUR_MS
 export const NIGHT_MS = 6 * HOUR_MS
 /** So long after the lock, whoever reports something at the end of a quiet night still waits for the relief. */
 const RELIEF_MS = 4 * HOUR_MS
+const PAUSE_MS = 4 * HOUR_MS
+/** What the phone records once the app is open tells nothing of the hours before. */
+const RETURN_MS = HOUR_MS / 2
 const WORK: LogEntryType[] = [LogEntryType.SCAN, LogEntryType.INCIDENT, LogEntryType.OBSERVATION, LogEntryType.IMAGE]
 
 interface LockedShift {
@@ -37,6 +40,19 @@ export function findForgottenEnd(
     .filter((time) => time > lastEarly)
     .reduce((last, time) => (time - last < NIGHT_MS || time - lockedAt < RELIEF_MS ? time : last), lastEarly)
   return now - Math.max(lastSign, overrideUntil ?? 0) >= SILENCE_MS ? lastSign : null
+}
+
+/**
+ * Since when a watch had no sign of its officer, who has opened the app again only now; null where there was no such pause. That
+ * was a quiet gate with the phone in a pocket, or a visit that nobody ended.
+ */
+export function findLongPause(
+  { shiftStartTime, logs, path }: Pick<LockedShift, 'shiftStartTime' | 'logs' | 'path'>,
+  now: number,
+): number | null {
+  const earlier = [...logs.filter(isOfOfficer), ...path].filter(({ timestamp }) => timestamp < now - RETURN_MS)
+  const lastSign = Math.max(shiftStartTime, ...earlier.map(({ timestamp }) => timestamp))
+  return now - lastSign >= PAUSE_MS ? lastSign : null
 }
 
 /** The phone itself warns of overdue checkpoints, in an empty pocket too. */

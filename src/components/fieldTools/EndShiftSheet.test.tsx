@@ -197,9 +197,12 @@ it.each([
   expect(button).toHaveProperty('disabled', false)
 })
 
-it('lets whoever ends the watch at home say when it ended', async () => {
-  open()
-  await screen.findByText('Location mismatch')
+it.each([
+  ['at home', 'Location mismatch', 34],
+  ['when the next one begins there', 'When did your watch end?', 34.1],
+])('lets whoever ends the watch %s say when it ended', async (_, title, lat) => {
+  open({ siteLocation: { lat, lng: -118.2 } })
+  await screen.findByText(title)
   const stated = Math.floor((startTime + 6 * 3_600_000) / 60_000) * 60_000
   fireEvent.change(screen.getByLabelText('End of watch'), { target: { value: toDateTimeLocalValue(stated) } })
   confirm()

@@ -55,7 +55,7 @@ export function EndShiftSheet({ isOpen, isElsewhere = false, guard, ...shift }: 
 function OpenEndShiftSheet({ isElsewhere, ...shift }: OpenEndShiftSheetProps & { isElsewhere: boolean }) {
   const { guard, siteName } = shift
   const [tab, setTab] = useState('summary')
-  const { figures, pings, reportText, statedEnd, isReading, isSaving, failure, confirm, ...handoff } =
+  const { figures, pings, reportText, statedEnd, pausedSince, isReading, isSaving, failure, confirm, ...handoff } =
     useEndShift(shift)
   const unsent = useUnsentSheets()
   useBackToClose(true, () => (isSaving ? false : shift.onClose()))
@@ -116,6 +116,15 @@ function OpenEndShiftSheet({ isElsewhere, ...shift }: OpenEndShiftSheetProps & {
             <p>
               Nothing was recorded after {formatReportDateTime(statedEnd.lastSign)}.
               {statedEnd.text && ' Correct the time if you worked longer.'}
+            </p>
+            {endField}
+          </Notice>
+        )}
+        {pausedSince !== null && endLocation.status !== 'off_site' && (
+          <Notice tone="warning" title="When did your watch end?">
+            <p>
+              For hours after {formatReportDateTime(pausedSince)}, nothing was recorded. Correct the time if your watch
+              ended earlier.
             </p>
             {endField}
           </Notice>

@@ -25,6 +25,7 @@ import type { SaveShiftReportParams } from '../../../types/shiftReport'
 import type { Checkpoint, GeoPoint } from '../../../types/site'
 import { readTime } from '../../../utils/clock'
 import { getErrorMessage } from '../../../utils/errors'
+import { findLongPause } from '../../../utils/forgottenWatch'
 import { buildEndShiftFallbackReport, computeShiftFigures, type ShiftFigures } from '../../../utils/reports/endOfShift'
 import { isLocalReport } from '../../../utils/reports/isLocalReport'
 import { addColleagueScans } from '../../../utils/reports/shiftFacts'
@@ -106,6 +107,7 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   // The officer may have worked with another phone.
   const lastSign = forgottenSince && Math.max(forgottenSince, path.at(-1)?.timestamp ?? 0)
   const statedEnd = useStatedEnd(shiftStartTime, lastSign)
+  const pausedSince = forgottenSince === null ? findLongPause({ shiftStartTime, logs, path }, readTime()) : null
   const endTime = confirmedEnd ?? statedEnd.time ?? readTime()
   const pings = path.filter(({ timestamp }) => timestamp <= endTime)
   // Until its end is stated, the shift goes on: whoever came since has not shared it.
@@ -211,7 +213,8 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   }, [confirmedEnd, isReading])
 
   return {
-    ...{ figures, pings, reportText: report.text, handoff, setHandoff, statedEnd, isReading, failure, confirm },
+    ...{ figures, pings, reportText: report.text, handoff, setHandoff, isReading, failure, confirm },
+    ...{ statedEnd, pausedSince },
     isSaving: confirmedEnd !== null,
   }
 }
