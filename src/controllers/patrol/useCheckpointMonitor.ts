@@ -19,6 +19,7 @@ import {
 } from '../../utils/checkpointEscalation'
 import { readTime } from '../../utils/clock'
 import { mayHide } from '../../utils/mayHide'
+import { isCheckedInByHand } from '../../utils/reports/manualCheckIn'
 import { createStableId } from '../../utils/stableId'
 
 const logger = createLogger('CheckpointMonitor')
@@ -168,7 +169,14 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     const delay = `${user.name} missed ${checkpoint.name} by ${minutesOverdue} minutes at ${site.name}.`
     const since = checkpoint.lastScanned ?? shiftStartTime
     const metadata = describe(checkpoint, escalation)
-    void tellAdministrators(visit, delay + describeIdleness(patrol, escalation), metadata, async (until) => {
+    // Perhaps its label is torn.
+    const checkIn = isCheckedInByHand(
+      logs.filter(({ timestamp }) => timestamp > since),
+      checkpoint.name,
+    )
+      ? ' The officer has checked in there by hand.'
+      : ''
+    void tellAdministrators(visit, delay + checkIn + describeIdleness(patrol, escalation), metadata, async (until) => {
       const isVisit = (time: number) => time > since && time < until
       const scans = (await askForColleagueScans()).filter((scan) => scan.checkpoint_id === checkpoint.id)
       return (

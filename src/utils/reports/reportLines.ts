@@ -1,6 +1,7 @@
 import { MINUTE_MS } from '../../config/constants.ts'
 import type { StructuredReportData } from '../../types/structuredReport'
 import { formatDuration } from '../formatDuration.ts'
+import { isCheckedInByHand } from './manualCheckIn.ts'
 import { listMissedCheckpoints } from './patrolRounds.ts'
 
 /** What the lines of a report's cards say: checkpoints with their details, incidents with their kind. */
@@ -62,26 +63,24 @@ export function classifyIncidentLine(line: string): IncidentLine {
 
 export const CADENCE_MISSED = 'Some checkpoints were scanned later than the required cadence.'
 
+const BY_HAND = 'checked in there by hand'
+
 /** Beside the score, which counts a checkpoint once. */
-export function tellLateRounds({ longestPause }: StructuredReportData): string {
+export function tellLateRounds({ longestPause, activityTimeline }: StructuredReportData): string {
   if (!longestPause) return ''
-  return `${CADENCE_MISSED} Longest time without a scan in this shift: ${formatDuration(longestPause.ms)} (${longestPause.name}).`
+  const { name, ms } = longestPause
+  const place = isCheckedInByHand(activityTimeline, name) ? `${name}, ${BY_HAND}` : name
+  return `${CADENCE_MISSED} Longest time without a scan in this shift: ${formatDuration(ms)} (${place}).`
 }
 
 const MAX_NAMES = 5
 export const NOTHING_SCANNED = 'No checkpoint was scanned.'
-/** How the entry of a check-in without a code begins. */
-const MANUAL_CHECK_IN = 'Manual Location Check-In'
 
 /** Beside a score in a list of shifts, which has little room. */
 export function describeRounds(facts: StructuredReportData): string | null {
   const { activityTimeline, checkpoints, complianceScore, scannedByColleagues, visits } = facts
-  const checkIns = activityTimeline
-    .filter(({ content }) => content.startsWith(MANUAL_CHECK_IN))
-    .map(({ content }) => content.toLowerCase())
-  // Where a label is torn, whoever stood there can only write it.
   const missed = listMissedCheckpoints(visits).map((name) =>
-    checkIns.some((text) => text.includes(name.toLowerCase())) ? `${name} (checked in there by hand)` : name,
+    isCheckedInByHand(activityTimeline, name) ? `${name} (${BY_HAND})` : name,
   )
   if (missed.length > 0 && checkpoints.length === 0 && !scannedByColleagues && complianceScore === undefined) {
     // Whoever begins at the wrong site sees it soon.

@@ -50,6 +50,12 @@ it('rates nobody who stays at the gate while a colleague walks', () => {
   const checkIn = entry('SYSTEM', 'Manual Location Check-In\nNotes: The label at the dock is torn.')
   const torn = gatherShiftFacts({ ...shift, entries: [checkIn] })
   expect(describeRounds(torn)).toBe('Not scanned: Dock (checked in there by hand).')
+  const replaced = gatherShiftFacts({
+    ...shift,
+    shiftEndTime: 300 * 60_000,
+    entries: [checkIn, entry('SCAN', '', { checkpointId: 'b' }, 0)],
+  })
+  expect(describeRounds(replaced)).toMatch(/in this shift: 5h 0m \(Dock, checked in there by hand\)\.$/)
   const visit = gatherShiftFacts({ ...shift, shiftEndTime: 50 * 60_000, entries: [] })
   expect([visit.visits, describeRounds(visit)], 'whoever looked in has missed nothing').toEqual([[], null])
 })
