@@ -201,7 +201,7 @@ it.each([
   ['at home', 'Location mismatch', 34],
   ['when the next one begins there', 'When did your watch end?', 34.1],
 ])('lets whoever ends the watch %s say when it ended', async (_, title, lat) => {
-  open({ siteLocation: { lat, lng: -118.2 } })
+  open({ siteLocation: { lat, lng: -118.2 }, checkpoints: [{ id: 'gate', name: 'Gate' }] })
   await screen.findByText(title)
   const stated = Math.floor((startTime + 6 * 3_600_000) / 60_000) * 60_000
   fireEvent.change(screen.getByLabelText('End of watch'), { target: { value: toDateTimeLocalValue(stated) } })
@@ -209,6 +209,12 @@ it.each([
   await waitFor(() => expect(endShift).toHaveBeenCalledWith({ at: stated, isReportWaiting: false }))
   expect(await readReport()).toMatchObject({ shift_end_time: new Date(stated).toISOString(), is_marked: true })
   expect(await readReport(), 'clients read it').toMatchObject({ end_location_lat: null })
+})
+
+it('asks nobody who sat behind a desk without rounds when the watch ended', async () => {
+  open({ siteLocation: { lat: 34.1, lng: -118.2 } })
+  await screen.findByText('VERIFIED')
+  expect(screen.queryByText('When did your watch end?')).toBeNull()
 })
 
 it('leaves the shift open when its report can be kept nowhere', async () => {

@@ -20,3 +20,15 @@ it('says which clock a time belongs to in the night in which an hour comes twice
   })
   expect(text).toContain('- Nov 7, 1:15 AM PDT: Gate lamp is out\n- Nov 7, 1:05 AM PST: Gate lamp is out')
 })
+
+it.each([
+  ['who walks rounds', [{ id: 'gate', name: 'Gate' }], 'Nothing was recorded after 9:00 AM'],
+  ['behind a desk without rounds', [], 'The shift passed without incidents'],
+])('reads a silence of hours of an officer %s', (_, checkpoints, told) => {
+  const [shiftStartTime, shiftEndTime] = ['2027-11-08T17:00Z', '2027-11-09T01:00Z'].map(Date.parse) as [number, number]
+  const text = writePlainReport({
+    ...{ officer: 'Peter', site: null, clock: createAssistantClock('America/Los_Angeles'), logs: [] },
+    facts: gatherShiftFacts({ shiftStartTime, shiftEndTime, entries: [], checkpoints, locationPingCount: 0 }),
+  })
+  expect(text).toContain(told)
+})

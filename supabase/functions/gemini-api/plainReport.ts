@@ -8,7 +8,7 @@ import { type AssistantClock, formatDuration } from '../_shared/assistant/clock.
 import { dropTag, toLine } from '../_shared/assistant/lines.ts'
 import { capitalize, count } from '../_shared/scheduledReports/words.ts'
 
-/** So long nobody has to record anything; after that, a quiet phone proves no quiet night. */
+/** So long nobody who walks rounds has to record anything; after that, a quiet phone proves no quiet night. */
 const SILENCE_MS = 3 * 3_600_000
 
 export interface ReportLog {
@@ -95,7 +95,7 @@ function writeSummary({ clock, logs, facts, isUnfinished }: ReportMatter): strin
   ].flatMap(([number, noun]) => (number > 0 ? [count(number, noun)] : []))
   const signs = logs.filter(({ metadata }) => metadata?.action !== 'PATROL_END').map(({ timestamp }) => timestamp)
   const lastSign = Math.max(shiftStartTime, ...signs)
-  const isSilent = shiftEndTime - lastSign > SILENCE_MS
+  const isSilent = expected > 0 && shiftEndTime - lastSign > SILENCE_MS
   const calm = isSilent || isUnfinished ? QUIET_SO_FAR : QUIET
   return [
     expected > 0 && `${coverage} ${isOne ? 'was' : 'were'} scanned${shared ? `, ${shared} by a colleague alone` : ''}.`,
