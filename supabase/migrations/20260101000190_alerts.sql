@@ -264,6 +264,8 @@ create function public.read_alerts(p_since timestamptz default null) returns set
 language sql stable set search_path = ''
 as $$
   select a.* from public.admin_alerts a
+  -- A phone without a line tells of a missed round when it may have been walked.
+  cross join lateral coalesce(a.occurred_at, a."timestamp") missed_at
   where a.organization_id = (select app.admin_org())
     and (
       (a."timestamp" > coalesce(p_since, now() - interval '1 hour') and a.type <> 'MISSED_SCAN')
@@ -273,10 +275,10 @@ as $$
       -- Not of rounds that were walked since, nor of a watch that is over.
       or (a.type = 'MISSED_SCAN' and a."timestamp" > coalesce(p_since, now() - interval '4 hours') and exists (
         select from public.guards g
-        where g.user_id = a.officer_id and g.status <> 'OFF_DUTY' and (g.shift_start_time > a."timestamp") is not true
+        where g.user_id = a.officer_id and g.status <> 'OFF_DUTY' and (g.shift_start_time > missed_at) is not true
       ) and not exists (
         select from public.log_entries e
-        where e.organization_id = a.organization_id and e."timestamp" > a."timestamp"
+        where e.organization_id = a.organization_id and e."timestamp" > missed_at
           -- Perhaps by a colleague. An officer who has recorded nothing at all is named without a checkpoint, until the next
           -- word of any kind.
           and case when a.metadata ? 'checkpointId'

@@ -70,8 +70,11 @@ test('no desk hears of a missed round that was walked since, neither at first no
      on conflict (user_id) do update set status = excluded.status, shift_start_time = excluded.shift_start_time`,
     [id, organizationId],
   )
-  // From before the demo's watches, so that none of them has ended since.
-  await raise({ type: 'MISSED_SCAN', occurred_at: '2020-01-01', metadata: { checkpointId: 'gate' } })
+  // The demo's watches have all ended.
+  await backend.sql('delete from shifts where user_id = $1', [id])
+  // The phone had no line for ten minutes.
+  const occurred_at = new Date(Date.now() - 600_000).toISOString()
+  await raise({ type: 'MISSED_SCAN', occurred_at, metadata: { checkpointId: 'gate' } })
   const readMissed = async () => {
     const desks = [{}, { p_since: new Date(Date.now() - 60_000).toISOString() }]
     const answers = await Promise.all(desks.map((desk) => admin.rpc('read_alerts', desk).throwOnError()))
@@ -80,7 +83,7 @@ test('no desk hears of a missed round that was walked since, neither at first no
   const record = (userId: string, type: string, metadata = {}) =>
     backend.sql(
       `insert into log_entries (user_id, organization_id, type, content, audience, "timestamp", metadata)
-       values ($1, $2, $3, '', 'both', now() + interval '1 minute', $4)`,
+       values ($1, $2, $3, '', 'both', now() - interval '5 minutes', $4)`,
       [userId, organizationId, type, JSON.stringify(metadata)],
     )
   await record(id, 'SCAN', { checkpointId: 'roof' })
@@ -89,8 +92,8 @@ test('no desk hears of a missed round that was walked since, neither at first no
   expect(await readMissed()).toEqual([0, 0])
 
   // Of somebody beside a walking colleague, any word takes it back.
-  await backend.sql('delete from log_entries where user_id = $1 and "timestamp" > now()', [id])
-  await raise({ type: 'MISSED_SCAN', occurred_at: '2020-01-01', details: 'Ann has recorded nothing' })
+  await backend.sql('delete from log_entries where user_id = $1 and "timestamp" > $2', [id, occurred_at])
+  await raise({ type: 'MISSED_SCAN', occurred_at, details: 'Ann has recorded nothing' })
   await record(id, 'SYSTEM')
   expect(await readMissed()).toEqual([1, 1])
   await record(id, 'OBSERVATION')
