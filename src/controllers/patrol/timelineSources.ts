@@ -32,7 +32,7 @@ export function followRows(
       if (!event) void readAgain()
       else if (event.eventType === 'DELETE') change((logs) => logs.filter(({ id }) => id !== event.old.id))
       else if (event.eventType === 'UPDATE') change((logs) => replaceKnown(logs, mapLogEntryRow(event.new)))
-      else change((logs) => addUnknown(logs, [mapLogEntryRow(event.new)]))
+      else change((logs) => receive(logs, mapLogEntryRow(event.new)))
     },
   })
   const stopChat = watchTable<ChatRow & Record<string, unknown>>({
@@ -88,4 +88,11 @@ export function followDevice({ userId, shiftId }: TimelineOwner, change: Change)
 
 function replaceKnown(logs: LogEntry[], entry: LogEntry): LogEntry[] {
   return logs.some(({ id }) => id === entry.id) ? mergeTimeline(logs, [entry]) : logs
+}
+
+/** Of an entry from this device, it is news that the backend has it. */
+function receive(logs: LogEntry[], { receivedAt, ...entry }: LogEntry): LogEntry[] {
+  return logs.some(({ id }) => id === entry.id)
+    ? logs.map((known) => (known.id === entry.id ? { ...known, receivedAt } : known))
+    : addUnknown(logs, [{ ...entry, receivedAt }])
 }

@@ -97,6 +97,58 @@ it('does not bring back what was deleted while the timeline was being read', asy
   expect(readContents(timeline)).toEqual(['Entry 2'])
 })
 
+it('keeps a text that was changed while the timeline was being read', async () => {
+  const [entry] = await addEntries(2)
+  await openTimeline(2)
+  cleanup()
+  const release = holdAnswers('shift_id=eq.')
+  const timeline = await openTimeline(2)
+  await act(() => timeline.current.updateLog(entry?.id ?? '', 'Changed'))
+  // The live message of the change comes first.
+  await new Promise((done) => setTimeout(done, 300))
+  expect(timeline.current.hasMoreDbLogs, 'still being read').toBe(true)
+  release()
+  await vi.waitFor(() => expect(timeline.current.hasMoreDbLogs).toBe(false))
+  expect(readContents(timeline)).toEqual(['Changed', 'Entry 2'])
+})
+
+it('forgets what was deleted on another device while this one slept', async () => {
+  const [entry] = await addEntries(2)
+  const timeline = await openTimeline(2)
+  await vi.waitFor(() => expect(timeline.current.hasMoreDbLogs).toBe(false))
+  cleanup()
+  await backend.sql('delete from log_entries where id = $1', [entry?.id])
+  // Its live message is over by then.
+  await new Promise((done) => setTimeout(done, 500))
+  const later = await openTimeline(2)
+  await vi.waitFor(() => expect(later.current.hasMoreDbLogs).toBe(false))
+  expect(readContents(later)).toEqual(['Entry 2'])
+})
+
+it('forgets a note of its own that was deleted on another device', async () => {
+  await addEntries(1)
+  const timeline = await openTimeline(1)
+  const note = { id: crypto.randomUUID(), timestamp: Date.now(), type: 'OBSERVATION', content: 'Mistaken' } as const
+  act(() => timeline.current.addLog(note))
+  await vi.waitFor(
+    async () => {
+      await backend.sql('delete from log_entries where id = $1', [note.id])
+      await backend.sql(
+        `insert into log_entries (id, user_id, shift_id, type, content, audience) values ($1, $2, $3, $4, $5, 'both')`,
+        [note.id, userId, shiftId, note.type, note.content],
+      )
+      await new Promise((done) => setTimeout(done, 200))
+      expect(timeline.current.logs.at(-1)?.receivedAt).toBeDefined()
+    },
+    { timeout: 10_000, interval: 300 },
+  )
+  cleanup()
+  await backend.sql('delete from log_entries where id = $1', [note.id])
+  await new Promise((done) => setTimeout(done, 500))
+  const later = await openTimeline(1)
+  expect(readContents(later)).toEqual(['Entry 1'])
+})
+
 it('takes back a change that could not be stored', async () => {
   await beginShift(Date.now() - MINUTE)
   const [entry] = await addEntries(1)

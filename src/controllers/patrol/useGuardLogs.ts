@@ -38,15 +38,7 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
         if (isBackendConfigured()) {
           const before = newestLogs.current
           const stored = await fetchShiftTimeline(owner.shiftId, owner.conversationId)
-          change((current) => {
-            // What was deleted while the answer was on its way is in it still.
-            const kept = new Set(current.map(({ id }) => id))
-            const deleted = new Set(before.map(({ id }) => id).filter((id) => !kept.has(id)))
-            return mergeTimeline(
-              current,
-              stored.filter(({ id }) => !deleted.has(id)),
-            )
-          })
+          change((current) => followStored(current, before, stored))
         }
         setHasMoreDbLogs(false)
       } catch (error) {
@@ -129,4 +121,20 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
     hasMoreDbLogs,
     isLoadingMore,
   }
+}
+
+/** The list after a reading that began when it was as `before`. */
+function followStored(current: LogEntry[], before: LogEntry[], stored: LogEntry[]): LogEntry[] {
+  const contents = new Map(current.map(({ id, content }) => [id, content]))
+  // What was changed or deleted while the answer was on its way is in it as it was.
+  const changed = new Set(before.filter(({ id, content }) => contents.get(id) !== content).map(({ id }) => id))
+  const storedIds = new Set(stored.map(({ id }) => id))
+  // To a dead session the backend shows nothing.
+  const deleted = new Set(
+    before.filter(({ id, receivedAt }) => receivedAt && stored.length > 0 && !storedIds.has(id)).map(({ id }) => id),
+  )
+  return mergeTimeline(
+    current.filter(({ id }) => !deleted.has(id)),
+    stored.filter(({ id }) => !changed.has(id)),
+  )
 }
