@@ -39,6 +39,6 @@ it.each([
   ['a watch with the phone in the hand', [at(0.5), at(7)], 10, null],
   ['whoever has worked on for long since the pause', [at(0.5), at(9)], 10, null],
 ])('finds the pause of %s', (_, path, nowHours, expected) => {
-  const pause = findLongPause({ shiftStartTime: 0, logs: [warning], path }, nowHours * HOUR)
+  const pause = findLongPause({ shiftStartTime: 0, logs: [warning], path, checkpoints: [{}] }, nowHours * HOUR)
   expect(pause).toBe(expected === null ? null : expected * HOUR)
 })

@@ -1,6 +1,6 @@
-import { HOUR_MS, MINUTE_MS, SHIFT_EXTENSION_MIN } from '../config/constants'
+import { DEFAULT_CHECKPOINT_CADENCE_MIN, HOUR_MS, MINUTE_MS, SHIFT_EXTENSION_MIN } from '../config/constants'
 import { type LogEntry, LogEntryType } from '../types/log'
-import type { GeoPoint } from '../types/site'
+import type { Checkpoint, GeoPoint } from '../types/site'
 
 const SILENCE_MS = 2 * HOUR_MS
 /** Whoever has slept since may still write down what happened in the night. */
@@ -42,17 +42,24 @@ export function findForgottenEnd(
   return now - Math.max(lastSign, overrideUntil ?? 0) >= SILENCE_MS ? lastSign : null
 }
 
+interface VisitedSite {
+  checkpoints: Pick<Checkpoint, 'requiredCadenceMin'>[]
+}
+
 /**
  * Since when a watch had no sign of its officer, who has opened the app again only now; null where there was no such pause. That
  * was a quiet gate with the phone in a pocket, or a visit that nobody ended.
  */
 export function findLongPause(
-  { shiftStartTime, logs, path }: Pick<LockedShift, 'shiftStartTime' | 'logs' | 'path'>,
+  { shiftStartTime, logs, path, checkpoints }: Pick<LockedShift, 'shiftStartTime' | 'logs' | 'path'> & VisitedSite,
   now: number,
 ): number | null {
+  // Behind a desk without rounds there is nothing to record, nor before the next round is due.
+  const cadences = checkpoints.map((one) => one.requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN)
+  const dueMs = Math.min(...cadences) * MINUTE_MS + RETURN_MS
   const earlier = [...logs.filter(isOfOfficer), ...path].filter(({ timestamp }) => timestamp < now - RETURN_MS)
   const lastSign = Math.max(shiftStartTime, ...earlier.map(({ timestamp }) => timestamp))
-  return now - lastSign >= PAUSE_MS ? lastSign : null
+  return now - lastSign >= Math.max(PAUSE_MS, dueMs) ? lastSign : null
 }
 
 /** The phone itself warns of overdue checkpoints, in an empty pocket too. */

@@ -14,6 +14,7 @@ const LAKESIDE_TOWER = 'c0000000-0000-4000-8000-000000000002'
 const FOUNDRY_SQUARE = 'c0000000-0000-4000-8000-000000000003'
 const HILLCREST = 'c0000000-0000-4000-8000-000000000004'
 const LOS_ANGELES = 'America/Los_Angeles'
+const HOURLY_ROUNDS = '[{"id": "gate", "name": "Gate", "required_cadence_min": 60}]'
 const HOSTILE = `<script>hacked()</script><img src="https://elsewhere.test/x.png">"'>`
 
 let admin: SupabaseClient
@@ -1157,6 +1158,7 @@ describe('The delivery', () => {
       await deliverScheduledReport(await readSchedule(other), null, Date.parse('2017-05-02T15:00Z'))
       expect((await readMails())[0]?.text).toMatch(soFar)
     }
+    await backend.sql('update shifts set checkpoints = $2 where user_id = $1', [guard.id, HOURLY_ROUNDS])
     await backend.sql('delete from guards where user_id = $1', [guard.id])
     await backend.sql(
       `insert into guards (user_id, organization_id, status, shift_id, updated_at)
@@ -1197,6 +1199,7 @@ describe('The delivery', () => {
        values ($1, $2, $3, 'ACTIVE', '2015-05-02T12:10Z') returning id`,
       [guard.id, organizationId, HILLCREST],
     )
+    await backend.sql('update shifts set checkpoints = $2 where id = $1', [watch.id, HOURLY_ROUNDS])
     for (const [heard, told] of [
       ['2015-05-02T14:50Z', /^(?!.*still under way)/s],
       ['2015-05-02T12:14Z', /phone has not been heard since .* 5:14 AM/],
@@ -1212,6 +1215,39 @@ describe('The delivery', () => {
       await deliverScheduledReport(await readSchedule(id), null, Date.parse('2015-05-02T15:00Z'))
       expect((await readMails())[0]?.text).toMatch(told)
     }
+    await backend.sql('delete from shifts where id = $1', [watch.id])
+  })
+
+  it.each([
+    ['behind a desk without rounds', null, false],
+    ['at a gate that is visited every four hours', 240, false],
+    ['of an officer who walks every hour', 60, true],
+  ])('tells of a phone that has been silent for three hours %s: %s, %s', async (_, cadence, isTold) => {
+    const guard = await findPerson('otherOfficer')
+    const site = await addSite(organizationId, 'Lobby')
+    if (cadence) {
+      await backend.sql(
+        `insert into checkpoints (site_id, name, type, required_cadence_min, created_at)
+         values ($1, 'Gate', 'QR', $2, '2014-05-01')`,
+        [site, cadence],
+      )
+    }
+    const watch = await readRow<{ id: string }>(
+      `insert into shifts (user_id, organization_id, site_id, status, start_time)
+       values ($1, $2, $3, 'ACTIVE', '2014-05-02T03:00Z') returning id`,
+      [guard.id, organizationId, site],
+    )
+    await backend.sql('delete from guards where user_id = $1', [guard.id])
+    await backend.sql(
+      "insert into guards (user_id, status, shift_id, updated_at) values ($1, 'ON_PATROL', $2, '2014-05-02T12:00Z')",
+      [guard.id, watch.id],
+    )
+    await backend.sql('update guards set organization_id = $2 where user_id = $1', [guard.id, organizationId])
+    const id = await addSchedule({ frequency: 'daily', site_ids: [site] })
+    await deliverScheduledReport(await readSchedule(id), null, Date.parse('2014-05-02T15:00Z'))
+    const [mail] = await readMails()
+    expect(mail?.text).toContain('still under way, Lobby')
+    expect(mail?.text?.includes('phone has not been heard since')).toBe(isTold)
     await backend.sql('delete from shifts where id = $1', [watch.id])
   })
 

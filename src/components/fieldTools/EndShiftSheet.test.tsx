@@ -217,6 +217,20 @@ it('asks nobody who sat behind a desk without rounds when the watch ended', asyn
   expect(screen.queryByText('When did your watch end?')).toBeNull()
 })
 
+it.each([
+  ['every four hours', 240, false],
+  ['every hour', 60, true],
+])('after a pause of over four hours at a gate that is visited %s: %s, %s', async (_, requiredCadenceMin, isAsked) => {
+  const timestamp = Date.now() - 4.1 * 3_600_000
+  open({
+    siteLocation: { lat: 34.1, lng: -118.2 },
+    checkpoints: [{ id: 'gate', name: 'Gate', requiredCadenceMin }],
+    logs: [{ id: 'scan', type: 'SCAN', content: 'Gate', timestamp, metadata: { checkpointId: 'gate' } }],
+  })
+  await screen.findByText('VERIFIED')
+  expect(screen.queryByText('When did your watch end?') !== null).toBe(isAsked)
+})
+
 it('leaves the shift open when its report can be kept nowhere', async () => {
   interceptRequests(({ url, method }) =>
     method === 'POST' && url.pathname.endsWith('/shift_reports')

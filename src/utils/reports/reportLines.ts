@@ -83,8 +83,8 @@ export function describeRounds(facts: StructuredReportData): string | null {
     isCheckedInByHand(activityTimeline, name) ? `${name} (${BY_HAND})` : name,
   )
   if (missed.length > 0 && checkpoints.length === 0 && !scannedByColleagues && complianceScore === undefined) {
-    // Whoever begins at the wrong site sees it soon.
-    return facts.shiftEndTime - facts.shiftStartTime < 10 * MINUTE_MS ? null : NOTHING_SCANNED
+    // Whoever begins at the wrong site sees it soon; who comes by car may stay for five minutes.
+    return facts.shiftEndTime - facts.shiftStartTime < 3 * MINUTE_MS ? null : NOTHING_SCANNED
   }
   const more = missed.length > MAX_NAMES ? ` and ${missed.length - MAX_NAMES} more` : ''
   const gaps = missed.length > 0 && `Not scanned: ${missed.slice(0, MAX_NAMES).join(', ')}${more}.`

@@ -71,7 +71,8 @@ it.each([
     50,
     'Not scanned: a. Some checkpoints were scanned later than the required cadence. Longest time without a scan in this shift: 7h 59m (b).',
   ],
-  ['a start by mistake', 5, [], undefined, null],
+  ['a visit by car without leaving it', 6, [], undefined, 'No checkpoint was scanned.'],
+  ['a start by mistake', 2, [], undefined, null],
 ])('scores %s', (_, minutes, scanned, complianceScore, remark) => {
   const checkpoints = ['a', 'b'].map((id) => ({ id, name: id }))
   const shift = { shiftStartTime: 0, shiftEndTime: minutes * 60_000, locationPingCount: 0, checkpoints }

@@ -98,7 +98,9 @@ function describeDue(minutes: number | undefined): string {
   return minutes > 0 ? `, due in ${minutes} min` : ', due now'
 }
 
-function writeCheckIn({ checkIn = {} }: ShiftContext): string {
+function writeCheckIn({ checkIn = {}, checkpoints }: ShiftContext): string {
+  // Nobody has to report from there.
+  if (!checkpoints?.total) return ''
   if (checkIn.isOverdue) return '**Your check-in is overdue.** Please check in now.'
   return typeof checkIn.minutesUntilDue === 'number'
     ? `Your next check-in is due in ${checkIn.minutesUntilDue} min.`

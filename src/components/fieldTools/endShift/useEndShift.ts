@@ -107,10 +107,10 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   // The officer may have worked with another phone.
   const lastSign = forgottenSince && Math.max(forgottenSince, path.at(-1)?.timestamp ?? 0)
   const statedEnd = useStatedEnd(shiftStartTime, lastSign)
-  // Behind a desk without rounds there is nothing to record.
-  const hasRounds = given.checkpoints.length > 0
   const pausedSince =
-    forgottenSince === null && hasRounds ? findLongPause({ shiftStartTime, logs, path }, readTime()) : null
+    forgottenSince === null
+      ? findLongPause({ shiftStartTime, logs, path, checkpoints: given.checkpoints }, readTime())
+      : null
   const endTime = confirmedEnd ?? statedEnd.time ?? readTime()
   const pings = path.filter(({ timestamp }) => timestamp <= endTime)
   // Until its end is stated, the shift goes on: whoever came since has not shared it.

@@ -1,3 +1,4 @@
+import { DEFAULT_CHECKPOINT_CADENCE_MIN, MINUTE_MS } from '../../../../src/config/constants.ts'
 import { isMistakenShift } from '../../../../src/utils/reports/mistakenShift.ts'
 import { unwrap } from '../clients.ts'
 import { chooseTimeZone } from '../reportClock.ts'
@@ -9,6 +10,7 @@ import { isTold, prepareNames, type ReportScope, selectRows } from './scope.ts'
 
 /** A phone in a pocket sleeps from one round to the next. */
 const SILENCE_MS = 2 * 3_600_000
+const LATENESS_MIN = 15
 
 export interface OpenShift {
   officer: string
@@ -16,7 +18,7 @@ export interface OpenShift {
   start: number
   timeZone: string
   hasEnded: boolean
-  /** Of a phone that has been silent for hours. */
+  /** Of a phone that has been silent for hours, and over the time of a round. */
   lastHeard: number | null
   /** So far. */
   incidents: Incident[]
@@ -48,10 +50,16 @@ export async function readOpenShifts(scope: ReportScope, isForPayroll: boolean):
       start: Date.parse(row.start_time),
       timeZone: chooseTimeZone(row.timezone, usualZone),
       hasEnded: row.end_time !== null && Date.parse(row.end_time) < due,
-      lastHeard: silences.get(row.id) ?? null,
+      lastHeard: findMissedSign(row, silences.get(row.id), due),
       incidents: row.log_entries.map((incident) => toIncident(incident, row.user_id, place, usualZone)),
     }
   })
+}
+
+/** Behind a desk without rounds, a phone may sleep for the whole watch. */
+function findMissedSign({ checkpoints }: OpenShiftRow, heardAt = Infinity, due: number): number | null {
+  const cadences = checkpoints.map((one) => one.required_cadence_min || DEFAULT_CHECKPOINT_CADENCE_MIN)
+  return due - heardAt > (Math.min(...cadences) + LATENESS_MIN) * MINUTE_MS ? heardAt : null
 }
 
 async function readLatestShifts(scope: ReportScope, isForPayroll: boolean) {

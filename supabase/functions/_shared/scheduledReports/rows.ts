@@ -12,7 +12,7 @@ const CLIENT_COLUMNS = 'client_id, client_name, sites!site_id(client_id, client_
 const INCIDENT_COLUMNS = 'timestamp, created_at, content, severity, metadata, later_notes'
 export const SHIFT_COLUMNS = `${REPORT_COLUMNS}, earlier_times, shifts(${CLIENT_COLUMNS}, is_unheard, log_entries(${INCIDENT_COLUMNS}))`
 export const CORRECTION_COLUMNS = `${REPORT_COLUMNS}, earlier_times, shifts(${CLIENT_COLUMNS}, is_unheard)`
-export const OPEN_SHIFT_COLUMNS = `id, user_id, officer_name, site_id:original_site_id, site_name, timezone, start_time, end_time, ${CLIENT_COLUMNS}, shift_reports(created_at), time_logs(created_at), log_entries(${INCIDENT_COLUMNS})`
+export const OPEN_SHIFT_COLUMNS = `id, user_id, officer_name, site_id:original_site_id, site_name, timezone, start_time, end_time, checkpoints, ${CLIENT_COLUMNS}, shift_reports(created_at), time_logs(created_at), log_entries(${INCIDENT_COLUMNS})`
 export const LATE_INCIDENT_COLUMNS = `${INCIDENT_COLUMNS}, user_id, site_id, profiles!user_id(name), sites!site_id(name, timezone), shifts(${CLIENT_COLUMNS}, shift_reports(${REPORT_COLUMNS}))`
 export const WORKED_COLUMNS =
   'id, user_id, date, first_date, told_by, start_time, end_time, status, approved_hours, metadata, earlier_times, created_at, shifts(officer_name, original_site_id, timezone, shift_reports(site_id))'
@@ -63,6 +63,7 @@ export interface OpenShiftRow extends ShiftClient {
   timezone: string | null
   start_time: string
   end_time: string | null
+  checkpoints: { required_cadence_min: number | null }[]
   shift_reports: { created_at: string }[]
   time_logs: { created_at: string } | null
   log_entries: IncidentRow[]
