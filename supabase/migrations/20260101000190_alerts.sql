@@ -82,13 +82,15 @@ create trigger follow_calling_officer before insert on public.admin_alerts
 create function app.tell_in_feed() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
+declare
+  -- When its line returns, a phone tells the missed rounds of a whole night at once. A silence is told when it is noticed.
+  happened_at constant timestamptz := case when new.type <> 'GUARD_UNRESPONSIVE' then new.occurred_at end;
 begin
   insert into public.shift_events (id, shift_id, organization_id, event_type, content, metadata)
-  select md5(concat(new.type, s.id, date_bin('30 minutes', now(), timestamptz 'epoch')))::uuid,
+  select md5(concat(new.type, s.id, date_bin('30 minutes', coalesce(happened_at, now()), timestamptz 'epoch')))::uuid,
     s.id, new.organization_id, 'ALERT', new.details, jsonb_strip_nulls(jsonb_build_object(
       'siteName', new.metadata -> 'siteName',
-      'recordedAt', case when new.type in ('MISSED_SCAN', 'GUARD_HEARD_AGAIN')
-        then round(extract(epoch from new.occurred_at) * 1000) end
+      'recordedAt', round(extract(epoch from happened_at) * 1000)
     ))
   from public.shifts s where s.user_id = new.officer_id and s.organization_id = new.organization_id
   order by s.start_time desc limit 1

@@ -331,13 +331,22 @@ create trigger keep_start before update on public.shift_reports
   for each row when (not app.is_admin()) execute function app.keep_columns('shift_start_time');
 create trigger protect_shift_report before update on public.shift_reports
   for each row execute function app.protect_shift_report();
--- Triggers run in the order of their names: by now it is decided which times stand. Which rounds were missed is looked up
--- within minutes of the report, before a mail tells it.
+-- Which rounds were missed is looked up after the report, mostly before a mail tells it.
+create function app.may_be_told(report public.shift_reports) returns boolean
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  return exists (
+    select from public.scheduled_reports s where s.organization_id = report.organization_id and s.told_at > report.created_at
+  );
+end
+$$;
+-- Triggers run in the order of their names: by now it is decided which times stand.
 create trigger remember_earlier_times before update on public.shift_reports
   for each row when (
     (new.shift_start_time, new.shift_end_time, new.compliance_score)
       is distinct from (old.shift_start_time, old.shift_end_time, old.compliance_score)
-    or new.rounds_remark is distinct from old.rounds_remark and old.created_at < now() - interval '15 minutes'
+    or new.rounds_remark is distinct from old.rounds_remark and app.may_be_told(old)
   )
   execute function app.note_earlier_times('shift_start_time', 'shift_end_time', 'compliance_score', 'rounds_remark');
 create trigger tell_first_date before insert on public.shift_reports

@@ -51,6 +51,7 @@ declare
   settings constant jsonb := (
     select o.push_notification_settings from public.organizations o where o.id = new.organization_id
   );
+  happened_at constant timestamptz := coalesce(new.occurred_at, new."timestamp");
   phones text[] := '{}';
   addresses text[] := '{}';
 begin
@@ -62,12 +63,14 @@ begin
   ) >= 10 then
     return null;
   end if;
-  -- Whoever walks no round misses one checkpoint after another. A mail for each would bury what is worse.
+  -- Whoever walks no round misses one checkpoint after another. A mail for each would bury what is worse. A phone without a
+  -- line tells those of a whole night at once.
   if new.type = 'MISSED_SCAN' and new.officer_id is not null then
     perform app.take_turn(new.officer_id);
     if exists (
       select from public.admin_alerts a join public.outbox o on o.alert_id = a.id
-      where a.officer_id = new.officer_id and a.type = new.type and a."timestamp" > now() - interval '1 hour'
+      where a.officer_id = new.officer_id and a.type = new.type
+        and coalesce(a.occurred_at, a."timestamp") between happened_at - interval '1 hour' and happened_at + interval '1 hour'
     ) then
       return null;
     end if;

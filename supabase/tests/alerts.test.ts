@@ -158,6 +158,33 @@ test('feed and mails tell a missed round once, however many checkpoints it has',
   expect(events).toEqual([{ event_type: 'ALERT', content: 'Ann at Mill: Smoke' }])
 })
 
+test('rounds that were missed hours apart are told one by one, also by a phone whose line is back only now', async () => {
+  const walker = await addPerson(agency)
+  const shift = await addShift({ id: walker.id, organizationId: agency }, Date.now() - 8 * 3_600_000)
+  for (const [hoursAgo, details] of [
+    [5, 'Missed at one'],
+    [5, 'Missed at one, the next checkpoint'],
+    [1, 'Missed at five'],
+    [3, 'Missed at three'],
+  ] as const) {
+    const occurred_at = new Date(Date.now() - hoursAgo * 3_600_000).toISOString()
+    const alert = { ...describeAlert('MISSED_SCAN', walker), details, occurred_at }
+    await walker.client.from('admin_alerts').insert(alert).throwOnError()
+  }
+  const told = ['Missed at one', 'Missed at three', 'Missed at five']
+  const mails = await backend.sql(
+    `select a.details from outbox o join admin_alerts a on a.id = o.alert_id
+     where a.officer_id = $1 and o.payload #>> '{to,0}' = $2 order by a.occurred_at`,
+    [walker.id, owner.email],
+  )
+  expect(mails.map(({ details }) => details)).toEqual(told)
+  const events = await backend.sql(
+    "select content from shift_events where shift_id = $1 order by metadata ->> 'recordedAt'",
+    [shift],
+  )
+  expect(events.map(({ content }) => content)).toEqual(told)
+})
+
 test.each([
   ['an emergency, switched off', 'EMERGENCY', {}, { notifyOnEmergency: false, notifyOnCriticalIncident: false }, 0, 2],
   ['an emergency, on as a critical incident', 'EMERGENCY', {}, { notifyOnEmergency: false }, 3, 2],

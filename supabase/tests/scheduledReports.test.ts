@@ -1059,6 +1059,31 @@ describe('The delivery', () => {
     expect(`${mail?.subject} ${mail?.text} ${mail?.html}`).not.toMatch(/Hillcrest/)
   })
 
+  it('tells in the next mail which rounds were missed, where that was found out just after the first', async () => {
+    const site = await addSite(organizationId, 'Pier')
+    await backend.sql("insert into checkpoints (site_id, name, created_at) values ($1, 'Gate', '2020-01-01')", [site])
+    await backend.sql('delete from app.unchecked_reports')
+    // More watches end at eight than one run looks at before the mails.
+    await backend.sql(
+      `insert into shift_reports (guard_id, organization_id, site_id, status, date, shift_start_time, shift_end_time, told_entries)
+       select gen_random_uuid(), $1, $2, 'COMPLETED', start, start, start + interval '8 hours', 0
+       from generate_series(now() - interval '30 hours', now() - interval '29 hours 36 minutes', '1 minute') start`,
+      [organizationId, site],
+    )
+    const id = await addSchedule({ frequency: 'daily', site_ids: [site], include_pdf: false })
+    await backend.sql('update scheduled_reports set next_scheduled_at = now() where id = $1', [id])
+    const runJobs = () => postFunction('run-jobs', {}, backend.serviceKey)
+    const countTold = async () => (await readMails())[0]?.text?.match(/^ {2}Not scanned: /gm)?.length ?? 0
+    await runJobs()
+    const toldAtOnce = await countTold()
+    expect(toldAtOnce).toBeLessThan(25)
+    for (const _ of 'ab') await runJobs()
+    await deliverScheduledReport(await readSchedule(id), null, Date.now() + 1)
+    expect(await countTold()).toBe(25 - toldAtOnce)
+    for (const table of ['shift_reports', 'shifts'])
+      await backend.sql(`delete from ${table} where site_id = $1`, [site])
+  })
+
   it('doubts a watch whose phone brings an incident while the mail is on its way', async () => {
     await backend.sql(
       `insert into log_entries (user_id, shift_id, type, content, audience, "timestamp")
