@@ -61,6 +61,19 @@ it('stands once, however often it was sent before an answer came', async () => {
   await backend.sql('delete from feedback_tickets where id = $1', [again.id])
 })
 
+it('tells the operators also where the mail service is busy at first', async () => {
+  let isBusy = true
+  interceptRequests(({ url }) => {
+    if (!isBusy || !url.pathname.endsWith('/send-email')) return undefined
+    isBusy = false
+    return Response.json({ error: 'Too many emails at once. Please try again shortly.' }, { status: 429 })
+  })
+  const { id } = await createFeedbackTicket({ ...input, subject: 'No payroll today' })
+  const newest = async () => (await readMails())[0]?.subject
+  await vi.waitFor(async () => expect(await newest()).toMatch(/No payroll today$/), 5000)
+  await backend.sql('delete from feedback_tickets where id = $1', [id])
+})
+
 it('answers, moves and closes it as an operator', async () => {
   const operator = await findPerson('operator')
   await signIn('operator')

@@ -274,7 +274,7 @@ export function mapFeedbackResponseRow(row: ResponseRow): FeedbackResponse {
 
 /** The server writes this mail, and knows the operators' addresses. */
 async function notifySuperAdminsOfTicket({ id }: FeedbackTicket): Promise<void> {
-  await invokeFunction('send-email', { to: 'operators', ticketId: id })
+  await retryChange(() => invokeFunction('send-email', { to: 'operators', ticketId: id }))
   logger.info('New ticket notification sent to super admins', id)
 }
 

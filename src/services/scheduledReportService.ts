@@ -130,6 +130,8 @@ export interface ReportOfLeaver {
   /** With its reader, or with whoever decided where hours go. */
   is_stopped: boolean
   is_reader: boolean
+  /** It is about chosen officers, of whom this is one. */
+  is_subject: boolean
   /** Addresses that the leaver has chosen, of neither a colleague nor a client. */
   strangers: string[]
 }

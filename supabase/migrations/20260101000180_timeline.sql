@@ -235,8 +235,8 @@ declare
 begin
   select * into entry from public.log_entries e
   where e.id = p_entry_id and e.user_id = auth.uid() and e."timestamp" <= app.records_until()
-    -- No phone keeps files for longer, and evidence must come to rest.
-    and e.created_at > now() - interval '14 days'
+    -- Whoever was on holiday, or seldom comes to a post's phone, brings them after weeks; but evidence must come to rest.
+    and e.created_at > now() - interval '60 days'
   for update;
   known := entry.metadata;
   if known ? 'isUploadPending' and (p_is_last or cardinality(p_photos || p_videos) > 0) then

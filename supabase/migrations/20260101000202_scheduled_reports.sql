@@ -360,17 +360,26 @@ create function public.later_notes(incident public.log_entries) returns text
 language sql stable set search_path = ''
 as $$
   select string_agg(words, ' · ' order by note."timestamp")
-  from public.log_entries note
+  from (select array(
+    select incident.shift_id
+    union
+    -- The entries of a deleted site have lost it.
+    select near.id from public.shifts own
+    join public.shifts near on near.organization_id = own.organization_id and near.original_site_id = own.original_site_id
+      and near.start_time between incident."timestamp" - interval '1 day' and incident."timestamp" + interval '4 hours'
+    where own.id = incident.shift_id and incident.site_id is null
+  )) watches (ids)
+  join public.log_entries note on note.shift_id = any (ids) or note.site_id = incident.site_id
   cross join lateral (select coalesce(
     substring(note.content from ' Uploaded: "(.+)"$'), substring(note.content from '^Manual Location Check-In\nNotes: (.+)$'),
     case when note.type = 'OBSERVATION' then regexp_replace(note.content, '^\[\w+\]\s*', '') end
   )) own (words)
-  where incident.type = 'INCIDENT' and (note.shift_id = incident.shift_id or note.site_id = incident.site_id)
+  where incident.type = 'INCIDENT'
     and note.type in ('OBSERVATION', 'IMAGE', 'SYSTEM') and note.audience <> 'internal'
     and note."timestamp" between incident."timestamp" and incident."timestamp" + interval '4 hours'
     and not exists (
       select from public.log_entries newer
-      where newer.type = 'INCIDENT' and (newer.shift_id = incident.shift_id or newer.site_id = incident.site_id)
+      where newer.type = 'INCIDENT' and (newer.shift_id = any (ids) or newer.site_id = incident.site_id)
         and newer."timestamp" > incident."timestamp" and newer."timestamp" <= note."timestamp"
     )
 $$;
@@ -412,13 +421,15 @@ as $$
 $$;
 
 -- What the removal of a person does to the reports that are sent: payrolls stop with whoever decided where they go, or is the
--- only one to get them; others go on without this reader. `strangers` are addresses that this person has chosen, perhaps an own
--- one, and that belong neither to a colleague nor to a client.
+-- only one to get them; others go on without this reader. Those about chosen officers, `is_subject`, tell nothing of a successor.
+-- `strangers` are addresses that this person has chosen, perhaps an own one, and that belong neither to a colleague nor to a
+-- client.
 create function public.list_reports_of_leaver(p_user_id uuid)
-returns table (name text, is_stopped boolean, is_reader boolean, strangers text[])
+returns table (name text, is_stopped boolean, is_reader boolean, is_subject boolean, strangers text[])
 language sql stable security definer set search_path = ''
 as $$
-  select r.name, r.report_type = 'payroll_report' and (is_chooser or readers <@ leaving), readers && leaving, unknown
+  select r.name, r.report_type = 'payroll_report' and (is_chooser or readers <@ leaving), readers && leaving,
+    coalesce(p.id = any (r.guard_ids), false), unknown
   from public.profiles p
   join public.scheduled_reports r on r.organization_id = p.organization_id and r.is_active and r.last_of is null
   cross join app.leaving_addresses(p) leaving
@@ -430,7 +441,8 @@ as $$
     except select unnest(app.split_addresses(c.contact_email)) from public.clients c where c.organization_id = p.organization_id
   )) others (unknown)
   where p.id = p_user_id and p.organization_id = (select app.admin_org())
-    and (readers && leaving or unknown <> '{}' or r.report_type = 'payroll_report' and is_chooser)
+    and (readers && leaving or unknown <> '{}' or r.report_type = 'payroll_report' and is_chooser
+      or p.id = any (r.guard_ids))
   order by r.name
 $$;
 revoke execute on function public.list_reports_of_leaver from public, anon;

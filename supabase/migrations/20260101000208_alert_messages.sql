@@ -97,8 +97,11 @@ begin
       where p.settings -> 'emailNotifications' is distinct from 'false'
     ), null);
   end if;
-  -- Whoever switched the mails off did not mean that nobody at all hears a call for help or looks for a silent officer.
-  if new.type in ('EMERGENCY', 'GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN') and phones = '{}' and addresses = '{}' then
+  -- Whoever switched the mails off did not mean that nobody at all hears a call for help or looks for a silent officer, nor that
+  -- a client goes without reports, officers without pay, and a post without its officer: desks show these for an hour only.
+  if new.type in (
+    'EMERGENCY', 'GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN', 'REPORT_UNDELIVERED', 'PAYROLL_STOPPED', 'CREDENTIAL_REVIEW'
+  ) and phones = '{}' and addresses = '{}' then
     addresses := array_remove(array(
       select distinct app.alert_address(p.email, u.email)
       from app.alerted_people(new) p join auth.users u on u.id = p.id
@@ -148,14 +151,20 @@ as $$
       )
   ), colleagues as (
     insert into public.outbox (kind, user_id, payload, key, alert_id, due_at)
-    select distinct on (a.id, address) 'email', a.officer_id,
-      jsonb_build_object('to', array[address], 'unansweredMinutes', 10 * tens_of_all),
-      format('alert:%s:%s, again after %s0 minutes', a.id, address, tens_of_all), a.id, now()
+    select distinct on (a.id, target) kind, a.officer_id,
+      jsonb_build_object(way, array[target], 'unansweredMinutes', 10 * tens_of_all),
+      format('alert:%s:%s, again after %s0 minutes', a.id, target, tens_of_all), a.id, now()
     from open_calls a
     join public.profiles p on p.organization_id = a.organization_id and p.is_active and p.id <> a.officer_id
     join auth.users u on u.id = p.id
-    cross join lateral app.alert_address(p.email, u.email) address
-    where tens_of_all between 2 and 3 and address is not null
+    -- At night nobody reads mails, and whoever patrols nearby has the phone at hand.
+    cross join lateral (
+      select 'email', 'to', app.alert_address(p.email, u.email)
+      union all
+      select 'push', 'tokens', d.token from public.device_tokens d
+      where d.user_id = p.id and d.active and p.settings -> 'pushNotifications' is distinct from 'false'
+    ) message (kind, way, target)
+    where tens_of_all between 2 and 3 and target is not null
     on conflict (key) do nothing
   )
   insert into public.outbox (kind, user_id, payload, key, alert_id, due_at)
@@ -167,7 +176,8 @@ as $$
   on conflict (key) do nothing
 $$;
 
--- Whoever was woken by a call that stayed unanswered may be on the way there.
+-- Whoever was woken by a call that stayed unanswered may be on the way there. So may all who were asked, where the caller takes
+-- it back: the others have no screen that tells them.
 create function app.tell_answer() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -178,7 +188,8 @@ begin
   from public.outbox o
   cross join lateral (select case o.kind when 'push' then 'tokens' else 'to' end) known (way)
   cross join lateral jsonb_array_elements_text(o.payload -> way) target
-  where o.alert_id = new.id and o.key like '%, again after %' and o.due_at is null
+  where o.alert_id = new.id and o.due_at is null
+    and (o.key like '%, again after %' or new.answered_by = new.officer_id)
     and not exists (
       select from public.profiles p join auth.users u on u.id = p.id
       where p.id = new.answered_by and target in (lower(trim(p.email)), lower(u.email))

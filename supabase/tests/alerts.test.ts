@@ -61,6 +61,17 @@ test('the colleagues are asked to look for an officer in need who is the only ad
   expect(await raise('GUARD_UNRESPONSIVE', colleague)).toEqual([boss.email])
 })
 
+test('the colleagues of an only administrator who has called for help hear that she has answered it herself', async () => {
+  const { id } = await readRow<{ id: string }>("insert into organizations (name) values ('Lone Watch') returning id")
+  const [boss, colleague] = [await addPerson(id, 'ADMIN'), await addPerson(id)]
+  await raise('EMERGENCY', boss)
+  const call = await readRow<{ id: string }>('select id from admin_alerts where officer_id = $1', [boss.id])
+  await backend.sql('update outbox set due_at = null')
+  await boss.client.rpc('answer_alert', { p_alert_id: call.id }).throwOnError()
+  const told = await backend.sql("select payload from outbox where alert_id = $1 and payload ? 'isAnswered'", [call.id])
+  expect(told).toEqual([{ payload: { to: [colleague.email], isAnswered: true } }])
+})
+
 test('a call for help that nobody answers goes out again every ten minutes, from the second time on to colleagues', async () => {
   const [caller, colleague] = [await addPerson(agency), await addPerson(agency)]
   const ways = await raise('EMERGENCY', caller)
@@ -94,6 +105,26 @@ test('a call for help that nobody answers goes out again every ten minutes, from
   await backend.sql("delete from outbox where payload ? 'isAnswered'")
   expect(await count(34)).toEqual([3, 1])
   expect(await backend.sql("select from claim_alert_messages(100) where payload ? 'unansweredMinutes'")).toEqual([])
+})
+
+test('a call that stays unanswered rings on the phones of colleagues, too, and so does its answer', async () => {
+  const [caller, colleague, quiet] = [await addPerson(agency), await addPerson(agency), await addPerson(agency)]
+  for (const { id } of [colleague, quiet]) {
+    await backend.sql("insert into device_tokens (user_id, token, platform) values ($1, $2, 'android')", [id, id])
+  }
+  await backend.sql(`update profiles set settings = '{"pushNotifications": false}' where id = $1`, [quiet.id])
+  await raise('EMERGENCY', caller)
+  await backend.sql(`update admin_alerts set "timestamp" = now() - interval '21 minutes' where officer_id = $1`, [
+    caller.id,
+  ])
+  await backend.sql('select alert_silences()')
+  await backend.sql('update outbox set due_at = null')
+  await backend.sql('update admin_alerts set answered_at = now() where officer_id = $1', [caller.id])
+  const pushes = await backend.sql(
+    `select (payload - 'tokens') as payload from outbox where payload #>> '{tokens,0}' = any ($1) order by id`,
+    [[colleague.id, quiet.id]],
+  )
+  expect(pushes.map(({ payload }) => payload)).toEqual([{ unansweredMinutes: 20 }, { isAnswered: true }])
 })
 
 test('colleagues are asked twenty minutes after the first call, however often its officer has called since', async () => {
@@ -237,6 +268,25 @@ test('a call for help or a search that reaches nobody else goes also to those wh
   await backend.sql('update device_tokens set active = true')
   const both = expect.arrayContaining([owner.email, manager.email])
   expect(targets).toEqual([both, both, []])
+})
+
+test('an office without mails and phones is mailed all the same what no screen tells the next morning', async () => {
+  const { id } = await readRow<{ id: string }>("insert into organizations (name) values ('Desk Watch') returning id")
+  const boss = await addPerson(id, 'ADMIN')
+  await backend.sql(`update profiles set settings = '{"emailNotifications": false}' where id = $1`, [boss.id])
+  const types = ['REPORT_UNDELIVERED', 'PAYROLL_STOPPED', 'CREDENTIAL_REVIEW', 'SHIFT_EXTENDED']
+  await backend.sql(
+    `insert into admin_alerts (type, details, organization_id, "timestamp")
+     select type, 'News', $1, now() - interval '2 hours' from unnest($2::text[]) type`,
+    [id, types],
+  )
+  expect((await boss.client.rpc('read_alerts').throwOnError()).data).toEqual([])
+  const mailed = await backend.sql(
+    `select a.type from outbox o join admin_alerts a on a.id = o.alert_id
+     where a.organization_id = $1 and o.payload #>> '{to,0}' = $2`,
+    [id, boss.email],
+  )
+  expect(mailed.map(({ type }) => type).sort()).toEqual(types.slice(0, 3).sort())
 })
 
 test('a call for help goes also to the address that is known to be right', async () => {

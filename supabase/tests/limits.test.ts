@@ -149,7 +149,7 @@ test('a person stores few public pictures, and adds none to an entry of long ago
   const complete = async () =>
     (await officer.client.rpc('add_entry_files', { p_entry_id: waiting.id, p_photos: ['a.jpg'] })).data
   expect(await complete()).toHaveLength(1)
-  await backend.sql("update log_entries set created_at = now() - interval '15 days' where id = $1", [waiting.id])
+  await backend.sql("update log_entries set created_at = now() - interval '61 days' where id = $1", [waiting.id])
   expect(await complete()).toHaveLength(0)
 })
 

@@ -96,18 +96,20 @@ test.each<[string, (leaver: Person) => PromiseLike<unknown>]>([
     // As the office corrects it; the sign-in keeps the old one.
     const corrected = `Clerk.${clerk.email}`
     await admin.from('profiles').update({ email: corrected }).eq('id', clerk.id).throwOnError()
-    const [wages, books, nights] = ['Wages', 'Books', 'Nights'].map((name) => `${name} ${way}`)
+    const [wages, books, nights, post] = ['Wages', 'Books', 'Nights', 'Post'].map((name) => `${name} ${way}`)
     const payroll = { report_type: 'payroll_report', frequency: 'weekly' }
     const reports = [
       { ...payroll, name: wages, recipients: [corrected.toLowerCase(), clerk.email] },
       { ...payroll, name: books, recipients: [corrected, 'books@mill.test'] },
       { ...payroll, report_type: 'shift_summary', name: nights, recipients: ['books@mill.test', clerk.email] },
+      { ...payroll, report_type: 'shift_summary', name: post, recipients: ['client@mill.test'], guard_ids: [clerk.id] },
     ]
     await admin.from('scheduled_reports').insert(reports).throwOnError()
     expect((await admin.rpc('list_reports_of_leaver', { p_user_id: clerk.id })).data).toEqual([
-      { name: books, is_stopped: false, is_reader: true, strangers: [] },
-      { name: nights, is_stopped: false, is_reader: true, strangers: [] },
-      { name: wages, is_stopped: true, is_reader: true, strangers: [] },
+      { name: books, is_stopped: false, is_reader: true, is_subject: false, strangers: [] },
+      { name: nights, is_stopped: false, is_reader: true, is_subject: false, strangers: [] },
+      { name: post, is_stopped: false, is_reader: false, is_subject: true, strangers: [] },
+      { name: wages, is_stopped: true, is_reader: true, is_subject: false, strangers: [] },
     ])
     await leave(clerk)
     const left = 'select recipients, is_active from scheduled_reports where name = any ($1) order by name'

@@ -1353,6 +1353,34 @@ describe('The delivery', () => {
     expect([mail?.subject, mail?.attachments]).toEqual([expect.stringMatching(/^Long: /), undefined])
   })
 
+  it('is tried again soon where the platform breaks its call twice', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    let runJobs: (request: Request) => Promise<Response> = async () => Response.error()
+    const serve = (handler: typeof runJobs) => {
+      runJobs = handler
+    }
+    vi.stubGlobal('Deno', { ...Deno, serve })
+    vi.resetModules()
+    await import('../functions/run-jobs/index.ts')
+    const run = async () => {
+      const headers = { authorization: `Bearer ${backend.serviceKey}` }
+      const request = new Request('https://functions.test', { method: 'POST', headers, body: '{}' })
+      return (await (await runJobs(request)).json()).sent_reports
+    }
+    const id = await addSchedule({ name: 'Weekly hours', report_type: 'payroll_report' })
+    await backend.sql('update scheduled_reports set next_scheduled_at = now() where id = $1', [id])
+    interceptRequests(({ url, body }) =>
+      url.pathname.endsWith('/run-jobs') && JSON.parse(String(body)).report
+        ? new Response('', { status: 503 })
+        : undefined,
+    )
+    expect(await run()).toBe(0)
+    interceptRequests(null)
+    await backend.sql('update scheduled_reports set retry_at = now() where id = $1 and retry_at is not null', [id])
+    expect(await run()).toBe(1)
+    expect((await readMails())[0]?.subject).toMatch(/^Weekly hours: /)
+  })
+
   it('leaves nobody out silently when there are more hours than one answer holds', async () => {
     const rows = Array.from({ length: 50_000 }, () => ({}))
     interceptRequests(({ url }) => (url.pathname.endsWith('/time_logs') ? Response.json(rows) : undefined))

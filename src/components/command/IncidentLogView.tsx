@@ -24,7 +24,7 @@ import { Table } from '../ui/Table'
 import { IncidentDetailPanel } from './incidents/IncidentDetailPanel'
 import { IncidentFilterBar } from './incidents/IncidentFilterBar'
 import { INCIDENT_COLUMNS } from './incidents/incidentColumns'
-import type { IncidentDateRange } from './incidents/incidentDates'
+import { INCIDENT_DATE_RANGE_OPTIONS, type IncidentDateRange } from './incidents/incidentDates'
 import { useIncidentLog } from './incidents/useIncidentLog'
 
 interface IncidentLogViewProps {
@@ -218,6 +218,11 @@ function isOnItsWay(incidentId?: string): boolean {
 }
 
 function describeEmptiness(tab: ReviewTab, isFiltered: boolean, dateRange: IncidentDateRange): string {
+  if (tab !== 'all' && dateRange !== 'all') {
+    const { label = '' } = INCIDENT_DATE_RANGE_OPTIONS.find(({ value }) => value === dateRange) ?? {}
+    const days = dateRange === 'today' ? 'today' : `in the ${label.toLowerCase()}`
+    return `No ${tab} incidents ${days}. Choose "All Time" to see older ones.`
+  }
   if (tab !== 'all') return `No ${tab} incidents.`
   if (isFiltered) return 'No incidents match your current filters. Try adjusting or clearing them.'
   return dateRange === 'all'

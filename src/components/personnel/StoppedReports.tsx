@@ -10,6 +10,7 @@ export function StoppedReports({ user: { id, name } }: { user: User }) {
   const { data: reports = [] } = useLoad(() => fetchReportsOfLeaver(id), [id])
   const stopped = reports.filter((report) => report.is_stopped)
   const left = reports.filter((report) => !report.is_stopped && report.is_reader)
+  const about = reports.filter((report) => report.is_subject)
   const elsewhere = reports.filter(({ strangers }) => strangers.length > 0)
   return (
     <>
@@ -21,6 +22,12 @@ export function StoppedReports({ user: { id, name } }: { user: User }) {
       {left.length > 0 && (
         <Notice title={`${name} gets no more email reports`} className="mt-4">
           {quote(left)}. If they come back, add them again under Settings, Email Reports.
+        </Notice>
+      )}
+      {about.length > 0 && (
+        <Notice tone="warning" title="Reports tell nothing of a successor" className="mt-4">
+          {quote(about)}: only chosen officers are in there, and {name} is one of them. Choose whoever takes over, under
+          Settings, Email Reports.
         </Notice>
       )}
       {elsewhere.length > 0 && (

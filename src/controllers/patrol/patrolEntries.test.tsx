@@ -433,6 +433,22 @@ it('reports an incident whose evidence still waits for a network, and completes 
   expect(row?.metadata).not.toHaveProperty('isUploadPending')
 })
 
+it('brings the evidence home that has waited for its officer on the phone for three weeks', async () => {
+  const { readWaitingMedia, waitingMediaStore } = await import('../../services/media/waitingMediaStore')
+  const timestamp = Date.now() - 21 * 86_400_000
+  const { id } = await readRow<{ id: string }>(
+    `insert into log_entries (user_id, organization_id, type, content, audience, timestamp, created_at, metadata)
+     values ($1, $2, 'INCIDENT', 'A broken door', 'both', $3, $3, '{"photos": [], "isUploadPending": true}') returning id`,
+    [user.id, user.organizationId, new Date(timestamp).toISOString()],
+  )
+  waitingMediaStore.put('queue', { id, timestamp, userId: user.id, folder: '', bucket: 'incidents', files: [PHOTO] })
+  const { uploadWaitingMedia } = await import('../../services/patrolMediaService')
+  await uploadWaitingMedia()
+  expect(await readWaitingMedia()).toHaveLength(0)
+  const [row] = await readRows([id])
+  expect(row?.metadata).toEqual({ photos: [expect.any(String)], videos: [] })
+})
+
 it('calls for help although the app ends while the evidence is written to the device', async () => {
   const { waitingMediaStore } = await import('../../services/media/waitingMediaStore')
   const writing = vi.spyOn(waitingMediaStore, 'settle').mockReturnValue(new Promise(() => {}))

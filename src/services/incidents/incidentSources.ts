@@ -13,6 +13,7 @@ const logger = createLogger('IncidentService')
 /** Whoever types two letters finds most people. */
 const MOST_NAMED = 50
 const COLUMNS = 'id, timestamp, content, metadata, location_lat, location_lng'
+const SHIFT_NAMES = 'officer_name, site_address'
 const NAMES = 'user_id, site_id, profiles!user_id(name), sites!site_id(name, address)'
 
 interface Names {
@@ -20,10 +21,13 @@ interface Names {
   site_id: string | null
   profiles: { name: string | null } | null
   sites: { name: string | null; address: string | null } | null
-  /** Of the shift: whoever has left has no profile here. */
+  /** Of the shift, like the next: whoever has left has no profile here. */
   officer_name?: string | null
+  /** Of a site that was deleted since, nothing else is left. */
+  site_address?: string | null
 }
-type EntryRow = IncidentRow & Names & { later_notes: string | null; shifts: { officer_name: string | null } | null }
+type ShiftNames = Pick<Names, 'officer_name' | 'site_address'>
+type EntryRow = IncidentRow & Names & { later_notes: string | null; shifts: ShiftNames | null }
 type EventRow = IncidentRow & { shifts: Names | null }
 
 /** The newest incidents of a source, newest first, and how many it has. */
@@ -56,7 +60,7 @@ export async function fetchShiftEventIncidents(
 ): Promise<SourceIncidents> {
   let events = requireBackendClient()
     .from('shift_events')
-    .select(`${COLUMNS}, shifts!shift_id!inner(officer_name, ${NAMES})`, { count: 'exact' })
+    .select(`${COLUMNS}, shifts!shift_id!inner(${SHIFT_NAMES}, ${NAMES})`, { count: 'exact' })
     .eq('event_type', ShiftEventType.INCIDENT)
     .eq('organization_id', organizationId)
   if (filters.siteId) events = events.eq('shifts.site_id', filters.siteId)
@@ -84,7 +88,7 @@ function toEntryIncident(row: EntryRow): IncidentRecord {
 function selectEntries(organizationId: string) {
   return requireBackendClient()
     .from('log_entries')
-    .select(`${COLUMNS}, created_at, later_notes, ${NAMES}, shifts(officer_name)`, { count: 'exact' })
+    .select(`${COLUMNS}, created_at, later_notes, ${NAMES}, shifts(${SHIFT_NAMES})`, { count: 'exact' })
     .eq('type', LogEntryType.INCIDENT)
     .eq('organization_id', organizationId)
 }
@@ -141,6 +145,6 @@ function readOrigin(names: Names | null) {
     guardName: names?.profiles?.name ?? names?.officer_name,
     siteId: names?.site_id,
     siteName: names?.sites?.name,
-    siteAddress: names?.sites?.address,
+    siteAddress: names?.sites ? names.sites.address : names?.site_address,
   }
 }

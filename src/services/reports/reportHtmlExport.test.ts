@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
-import { signIn } from '../../testing/backend'
+import { interceptRequests, signIn } from '../../testing/backend'
 import { getSignedUrl, uploadFile } from '../storageService'
-import { generateReportHtml, type ReportHtmlInput } from './reportHtmlExport'
+import { generateReportHtml, prepareReportMedia, type ReportHtmlInput } from './reportHtmlExport'
 
 // The document's own reader does not take the network's files.
 vi.mock('../../utils/dataUrl', async (load) => ({
@@ -21,11 +21,24 @@ async function storeFile(name: string, type: string): Promise<string> {
   return (await getSignedUrl('chat_media', path)) ?? ''
 }
 
+function readEnd(link: string): number {
+  return 1000 * JSON.parse(atob(new URL(link).searchParams.get('token')?.split('.')[1] ?? '')).exp
+}
+
+it('links for days to a picture that did not arrive', async () => {
+  const url = await storeFile('dock.png', 'image/png')
+  interceptRequests(({ method, url: { pathname } }) =>
+    method === 'GET' && pathname.endsWith('/dock.png') ? 'cut' : undefined,
+  )
+  const [picture] = await prepareReportMedia([{ url }])
+  interceptRequests(null)
+  expect(readEnd(picture?.url ?? '') - Date.now()).toBeGreaterThan(6 * 24 * 3_600_000)
+})
+
 it('links to videos for days', async () => {
   const url = await storeFile('gate at night.mp4', 'video/mp4')
   const link = (await writeReport([{ url, isVideo: true }])).querySelector('a')?.href ?? ''
-  const { exp } = JSON.parse(atob(new URL(link).searchParams.get('token')?.split('.')[1] ?? ''))
-  expect(exp * 1000 - Date.now()).toBeGreaterThan(6 * 24 * 3_600_000)
+  expect(readEnd(link) - Date.now()).toBeGreaterThan(6 * 24 * 3_600_000)
   expect((await fetch(link)).status).toBe(200)
 })
 

@@ -11,7 +11,8 @@ export { REPORT_BRANDING, type ReportHtmlInput } from '../../utils/reports/repor
 type ReportMedia = NonNullable<ReportHtmlInput['media']>[number]
 
 const logger = createLogger('ReportHtmlExport')
-const VIDEO_LINK_LIFETIME_S = 7 * 24 * 3600
+/** Of the links in a file, which outlives them. */
+export const FILE_LINK_LIFETIME_S = 7 * 24 * 3600
 /** On a connection that has gone silent the report is saved without its media. */
 const SILENCE_LIMIT_MS = 30_000
 /** They all share the connection, and on a slow one each needs its time. */
@@ -59,7 +60,7 @@ async function prepareItem<Item extends ReportMedia>(item: Item, timeoutMs: numb
     return await withTimeout(work, timeoutMs)
   } catch (error) {
     logger.warn('A picture or video could not be put into the report file:', error)
-    return item
+    return withTimeout(prolongLink(item), PICTURE_TIME_MS).catch(() => item)
   }
 }
 
@@ -74,6 +75,6 @@ async function embedPicture<Item extends ReportMedia>(item: Item): Promise<Item>
 
 async function prolongLink<Item extends ReportMedia>(item: Item): Promise<Item> {
   const [, bucket, path] = /\/storage\/v1\/object\/sign\/([^/]+)\/([^?]+)/.exec(item.url) ?? []
-  const url = bucket && path && (await getSignedUrl(bucket, decodeURIComponent(path), VIDEO_LINK_LIFETIME_S))
+  const url = bucket && path && (await getSignedUrl(bucket, decodeURIComponent(path), FILE_LINK_LIFETIME_S))
   return url ? { ...item, url } : item
 }

@@ -99,7 +99,8 @@ export async function giveShiftsToClient(
   since: string,
   actorId?: string,
 ): Promise<void> {
-  await readAnswer(requireBackendClient().rpc('give_shifts_to_client', { p_site_id: site.id, p_since: since }))
+  const client = requireBackendClient()
+  await retryChange(() => readAnswer(client.rpc('give_shifts_to_client', { p_site_id: site.id, p_since: since })))
   logAttributedEvent({
     action: 'site_updated',
     resourceType: 'site',

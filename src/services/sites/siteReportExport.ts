@@ -2,7 +2,7 @@ import { LOGO_PATH } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { encodeDataUrl } from '../../utils/dataUrl'
 import { renderSiteReportHtml, type SiteReportHtmlInput } from '../../utils/reports/siteReportHtml'
-import { fetchLetterhead, prepareReportMedia } from '../reports/reportHtmlExport'
+import { FILE_LINK_LIFETIME_S, fetchLetterhead, prepareReportMedia } from '../reports/reportHtmlExport'
 
 const logger = createLogger('SiteReportModal')
 const ICON_PATH = '/pwa-180x180.png'
@@ -16,7 +16,8 @@ export async function buildSiteReportHtml(input: SiteReportHtmlInput): Promise<s
 }
 
 /** The page as a file that carries its pictures inside, as far as they fit. */
-export async function buildSiteReportFile(input: SiteReportHtmlInput, maxBytes = Infinity): Promise<string> {
+export async function buildSiteReportFile(report: SiteReportHtmlInput, maxBytes = Infinity): Promise<string> {
+  const input = { ...report, linksEndAt: Date.now() + FILE_LINK_LIFETIME_S * 1000 }
   const plainPage = await buildSiteReportHtml(input)
   const media = await prepareReportMedia(
     input.evidence.map((item) => item.media),

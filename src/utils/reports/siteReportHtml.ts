@@ -30,6 +30,8 @@ export interface SiteReportHtmlInput {
   /** Whether to tell when nobody was on site. */
   hasGapWarnings: boolean
   evidence: SiteReportEvidenceItem[]
+  /** When (ms) the links to photos and videos end. */
+  linksEndAt?: number
 }
 
 const SHORT_DAY = { month: 'short', day: 'numeric', year: 'numeric' } as const
@@ -63,7 +65,7 @@ export function renderSiteReportHtml(input: SiteReportHtmlInput, logoUrl: string
     renderCoverage(input),
     renderWarnings(summary.incompleteShiftWarnings),
     `<section><h2>Daily Breakdown (${countOf(summary.dailyBreakdown.length, 'day')})</h2>${summary.dailyBreakdown.map((day) => renderDay(day, input)).join('')}</section>`,
-    evidence.length > 0 ? renderEvidence(evidence, timeZone) : '',
+    evidence.length > 0 ? renderEvidence(input) : '',
     `<footer><span><b>Tarvoxen Quarn</b> — ${toHtml(organizationName)} — Generated ${toHtml(formatReportDateTime(now, undefined, timeZone))}</span><span>Confidential · Security Record</span></footer>`,
   ])
 }
@@ -228,7 +230,8 @@ function renderEvent(event: SiteFieldEvent, formatTime: (time: number) => string
   return `<tr class="${kind}"><td>${formatTime(timestamp)}</td><td><span class="badge ${kind}">${toHtml(fieldEventLabel(event))}</span></td><td><b>${toHtml(guardName)}</b> ${toHtml(text)}${checkpoint}${severity}${action}${pending}</td></tr>`
 }
 
-function renderEvidence(evidence: SiteReportEvidenceItem[], timeZone: string | undefined): string {
+function renderEvidence({ evidence, timeZone, linksEndAt }: SiteReportHtmlInput): string {
+  const isLink = (url: string) => /^https?:/i.test(url)
   const cards = evidence.map(({ event, media }, i) => {
     const isSameUpload = evidence[i - 1]?.event === event && evidence[i - 1]?.media.caption === media.caption
     const caption = media.caption || event.content || `${event.type} captured by ${event.guardName}`
@@ -239,10 +242,15 @@ function renderEvidence(evidence: SiteReportEvidenceItem[], timeZone: string | u
       : media.url
         ? renderPicture(media.url, caption)
         : '<div class="video"><span>Picture not available</span></div>'
-    const link = /^https?:/i.test(media.url) ? renderLink(media.url, media.isVideo ? 'Open Video' : 'Open Photo') : ''
+    const link = isLink(media.url) ? renderLink(media.url, media.isVideo ? 'Open Video' : 'Open Photo') : ''
     return `<figure>${picture}<figcaption>${isSameUpload ? '' : `<b>${toHtml(caption)}</b>`}<span>${toHtml(meta)}</span>${link}</figcaption></figure>`
   })
-  return `<section><h2>Evidence &amp; Documentation (${evidence.length})</h2><div class="evidence">${cards.join('')}</div></section>`
+  const lastDay = linksEndAt && formatReportDate(linksEndAt, SHORT_DAY, timeZone)
+  const notice =
+    lastDay && evidence.some(({ media }) => isLink(media.url))
+      ? `<p><b class="mid">The links to photos and videos end on ${toHtml(lastDay)}.</b> Save those that you want to keep before.</p>`
+      : ''
+  return `<section><h2>Evidence &amp; Documentation (${evidence.length})</h2>${notice}<div class="evidence">${cards.join('')}</div></section>`
 }
 
 function renderPicture(url: string, caption: string): string {

@@ -9,6 +9,7 @@ import { backend, interceptRequests } from '../../../src/testing/backend'
 import { askModel, writeText } from './ai.ts'
 import { sendMail } from './mail.ts'
 import { sendPush } from './push.ts'
+import { tellSuspension } from './suspension.ts'
 
 const MAIL = {
   to: ['someone@demo.test'],
@@ -62,6 +63,22 @@ test('a mail waits in the outbox without a key, and leaves only its address ther
 
   answerOutside({ 'api.resend.com': () => new Response('', { status: 429, headers: { 'retry-after': '7' } }) })
   await expect(sendMail(MAIL, null)).rejects.toMatchObject({ status: 429, retryAfterS: 7 })
+})
+
+test('an agency hears of its suspension also where the mail service is busy at first', async () => {
+  Object.assign(settings, { RESEND_API_KEY: 'key', MAIL_FROM: 'Desk <desk@demo.test>' })
+  let calls = 0
+  answerOutside({
+    'api.resend.com': () =>
+      ++calls === 1
+        ? new Response('', { status: 429, headers: { 'retry-after': '0.01' } })
+        : Response.json({ id: 'mail-1' }),
+  })
+  const [agency] = await backend.sql<{ id: string }>(
+    "select organization_id as id from profiles where email = 'admin@demo.test'",
+  )
+  await tellSuspension(String(agency?.id), true)
+  expect(calls).toBe(2)
 })
 
 test('a push goes out under a signed statement of the service account, and lost devices are switched off', async () => {

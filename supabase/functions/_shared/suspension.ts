@@ -1,7 +1,7 @@
 import { readAgency } from './agency.ts'
 import { isEmailAddress } from './answers.ts'
 import { createServiceClient, unwrap } from './clients.ts'
-import { MAX_RECIPIENTS, sendMail } from './mail.ts'
+import { MAX_RECIPIENTS, sendMail, sendPatiently } from './mail.ts'
 import { renderMail } from './mailTemplate.ts'
 
 /**
@@ -43,10 +43,8 @@ export async function tellSuspension(organizationId: string, isSuspended: boolea
           'The suspension has been lifted. Everybody has to sign in again: officers on patrol, and you on the phone that rings for their calls for help.',
         ]
     const replyTo = Deno.env.get('SUPPORT_MAILBOX')
-    await sendMail(
-      { to: to.slice(0, MAX_RECIPIENTS), subject: heading, replyTo, ...renderMail({ heading, paragraphs }) },
-      null,
-    )
+    const mail = { to: to.slice(0, MAX_RECIPIENTS), subject: heading, replyTo, ...renderMail({ heading, paragraphs }) }
+    await sendPatiently(() => sendMail(mail, null))
   } catch (error) {
     console.error('The agency could not be told of its suspension', error)
   }

@@ -3,7 +3,7 @@ import { sendAlertMessages } from '../_shared/alertMessages.ts'
 import { answerPost } from '../_shared/answers.ts'
 import { requireServiceKey } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
-import { deliverScheduledReport } from '../_shared/scheduledReports/delivery.ts'
+import { deliverScheduledReport, planBrokenDelivery } from '../_shared/scheduledReports/delivery.ts'
 import type { ScheduleRow } from '../_shared/scheduledReports/schedule.ts'
 import { keepReports } from './reportUpkeep.ts'
 
@@ -72,7 +72,8 @@ async function sendDueReports(): Promise<number> {
     const [due]: ScheduleRow[] = unwrap(await client.rpc('claim_due_reports', { p_limit: 1 }))
     if (!due) break
     const status = (await sendReport(due)) ?? (await sendReport({ ...due, include_pdf: false }))
-    if (status && status !== 'failed') sent++
+    if (!status) await planBrokenDelivery(due)
+    else if (status !== 'failed') sent++
   }
   return sent
 }

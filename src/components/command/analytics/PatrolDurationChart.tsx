@@ -17,27 +17,34 @@ export function PatrolDurationChart({ data }: { data: SitePatrolDurationStats[] 
   // Also of the sites that are not shown: bars of different periods stay comparable.
   const longest = Math.max(...data.map((site) => site.avgDurationHours))
   return (
-    <ul className="flex flex-col gap-3 text-sm">
-      {data.slice(0, SHOWN_SITES).map((site) => (
-        <li key={site.siteId}>
-          <p className="flex justify-between gap-3">
-            <span className="truncate font-medium">{site.siteName}</span>
-            <span className="font-mono font-semibold">{site.avgDurationHours.toFixed(1)}h</span>
-          </p>
-          <div className="my-1.5 h-1.5 overflow-hidden rounded-full bg-muted">
-            <div
-              className="h-full rounded-full bg-cyan"
-              style={{ width: `${longest > 0 ? (site.avgDurationHours / longest) * 100 : 0}%` }}
-            />
-          </div>
-          <p className="flex justify-between gap-3 text-xs text-muted-foreground">
-            <span>{site.totalPatrols} patrols</span>
-            <span>
-              Range: {site.minDuration.toFixed(1)}h - {site.maxDuration.toFixed(1)}h
-            </span>
-          </p>
-        </li>
-      ))}
-    </ul>
+    <>
+      <ul className="flex flex-col gap-3 text-sm">
+        {data.slice(0, SHOWN_SITES).map((site) => (
+          <li key={site.siteId}>
+            <p className="flex justify-between gap-3">
+              <span className="truncate font-medium">{site.siteName}</span>
+              <span className="font-mono font-semibold">{site.avgDurationHours.toFixed(1)}h</span>
+            </p>
+            <div className="my-1.5 h-1.5 overflow-hidden rounded-full bg-muted">
+              <div
+                className="h-full rounded-full bg-cyan"
+                style={{ width: `${longest > 0 ? (site.avgDurationHours / longest) * 100 : 0}%` }}
+              />
+            </div>
+            <p className="flex justify-between gap-3 text-xs text-muted-foreground">
+              <span>{site.totalPatrols} patrols</span>
+              <span>
+                Range: {site.minDuration.toFixed(1)}h - {site.maxDuration.toFixed(1)}h
+              </span>
+            </p>
+          </li>
+        ))}
+      </ul>
+      {data.length > SHOWN_SITES && (
+        <p className="mt-4 text-sm text-muted-foreground">
+          These are the {SHOWN_SITES} with the most patrols, of {data.length}.
+        </p>
+      )}
+    </>
   )
 }

@@ -33,6 +33,13 @@ test('a week is seven times 24 hours, a month the one on the calendar', () => {
   expect(computeShiftLogStats([], NOW)).toMatchObject({ weekHours: '0.0', avgHours: null })
 })
 
+test('of hours that nobody approves, the last three months count', () => {
+  const logs = Array.from({ length: 52 }, (_, week) =>
+    makeLog(`${week}`, NOW - (7 * week + 1) * 24 * HOUR, 8, 'PENDING'),
+  )
+  expect(computeShiftLogStats(logs, NOW)).toMatchObject({ totalShifts: 13, avgHours: '8.0' })
+})
+
 test('hours without an end take nothing from the others', () => {
   const open = { ...makeLog('open', NOW - 4 * HOUR, 0), endTime: 0 }
   expect(computeShiftLogStats([open, makeLog('a', NOW - 9 * HOUR, 3)], NOW)).toMatchObject({ weekHours: '3.0' })

@@ -3,22 +3,25 @@ import type { TimeLog, TimeLogStatus } from '../../../types/user'
 import { formatDuration, readShownLength } from '../../../utils/formatDuration'
 
 const WEEK_MS = 7 * DAY_MS
+const QUARTER_MS = 90 * DAY_MS
 
 /** Hours are texts with one decimal; the average is null without any shift. */
 export function computeShiftLogStats(logs: TimeLog[], now: number) {
   const today = new Date(now)
   const week = logs.filter(({ startTime }) => startTime > now - WEEK_MS)
+  // Older ones are listed for as long as they wait for an approval.
+  const recent = logs.filter(({ startTime }) => startTime > now - QUARTER_MS)
   const month = logs.filter(({ startTime }) => {
     const start = new Date(startTime)
     return start.getMonth() === today.getMonth() && start.getFullYear() === today.getFullYear()
   })
   return {
-    totalShifts: logs.length,
+    totalShifts: recent.length,
     weekShifts: week.length,
     weekHours: sumHours(week).toFixed(1),
     monthShifts: month.length,
     monthHours: sumHours(month).toFixed(1),
-    avgHours: logs.length > 0 ? (sumHours(logs) / logs.length).toFixed(1) : null,
+    avgHours: recent.length > 0 ? (sumHours(recent) / recent.length).toFixed(1) : null,
   }
 }
 

@@ -36,6 +36,7 @@ it('mails at most 15 MB, with links to the pictures beyond that', async () => {
   expect(htmlContent.length).toBeLessThanOrEqual(15_000_000)
   expect(htmlContent.match(/src="data:image\/jpeg;base64,AAA/g)).toHaveLength(3)
   expect(htmlContent.match(/href="[^"]+/g)).toEqual(['href="https://x.test/4.jpg', 'href="https://x.test/5.jpg'])
+  expect(/links to photos and videos end on \w+ \d+, \d{4}/.test(htmlContent)).toBe(true)
 }, 20_000)
 
 it('saves the file for the draft when the pictures took too long for the share sheet', async () => {

@@ -56,12 +56,10 @@ export async function composeCompliance({ source, period }: ReportContext): Prom
       { label: `Below ${GOOD_SCORE}%`, value: String(weak.length), tone: weak.length > 0 ? 'warning' : undefined },
       ...news.figures,
     ],
-    chart: {
-      title: 'Compliance by site',
-      bars: rank(
-        sites.flatMap(({ site, mean: value }) => (value === null ? [] : { label: site, value, text: `${value}%` })),
-      ),
-    },
+    chart: rank(
+      'Compliance by site',
+      sites.flatMap(({ site, mean: value }) => (value === null ? [] : { label: site, value, text: `${value}%` })),
+    ),
     tables: [
       {
         title: 'Sites',

@@ -36,6 +36,10 @@ const COMPOSERS: Record<ScheduledReportType, (context: ReportContext) => Promise
   payroll_report: composePayroll,
 }
 
-export function composeReport(type: ScheduledReportType, context: ReportContext): Promise<ReportContent> {
-  return COMPOSERS[type](context)
+/** Where a chosen officer has a successor, nobody may take the post for empty, or the hours for all there are. */
+const LACKS_OFFICERS = 'Others worked, too: this report is about chosen officers alone.'
+
+export async function composeReport(type: ScheduledReportType, context: ReportContext): Promise<ReportContent> {
+  const content = await COMPOSERS[type](context)
+  return context.source.lacksOfficers() ? { ...content, summary: `${LACKS_OFFICERS} ${content.summary}` } : content
 }

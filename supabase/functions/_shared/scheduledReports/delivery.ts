@@ -101,6 +101,22 @@ export async function deliverScheduledReport(
 }
 
 /**
+ * Of a report of the timer whose call the platform has broken: it is tried again, and in the end given up, like one that the
+ * mail service refuses.
+ */
+export async function planBrokenDelivery(schedule: ScheduleRow): Promise<void> {
+  const { id, told_day: day, told_at: at, recipients } = schedule
+  const stored = createServiceClient().from('scheduled_reports').select('told_at').eq('id', id).maybeSingle()
+  // The answer alone may have been lost.
+  if (unwrap(await stored)?.told_at !== at) return
+  const due = Date.parse(schedule.next_scheduled_at ?? '')
+  const told = day && at ? { day, at } : null
+  const since = Date.parse(schedule.created_at)
+  const period = findReportPeriod(schedule.frequency, chooseTimeZone(schedule.timezone), due, told, since)
+  await plan(schedule, period, { status: 'failed', sent: [], failed: recipients ?? [], error: BROKEN_OFF }, true)
+}
+
+/**
  * Whoever asks for a report, perhaps because the last regular one was lost, reads all that it told, also of earlier days. Of
  * hours no more than that: the next regular one tells what was corrected since, and would be paid besides.
  */

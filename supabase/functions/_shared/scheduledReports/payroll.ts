@@ -67,10 +67,10 @@ export async function composePayroll({ source, period }: ReportContext): Promise
       { label: 'Officers', value: String(officers.filter((own) => countShifts(own) > 0).length) },
       { label: 'Shifts', value: String(countShifts(times)) },
     ],
-    chart: {
-      title: 'Hours by officer',
-      bars: rank(officers.map((own) => toHoursBar(own[0]?.officer ?? '', own))).filter(({ value }) => value > 0),
-    },
+    chart: rank(
+      'Hours by officer',
+      officers.map((own) => toHoursBar(own[0]?.officer ?? '', own)).filter(({ value }) => value > 0),
+    ),
     tables: [
       {
         title: 'Officers',

@@ -65,16 +65,14 @@ export async function composePerformance({ source, period }: ReportContext): Pro
       { label: 'Trust Score', ...writeScore(average(shifts, 'trust')) },
       ...news.figures,
     ],
-    chart: {
-      title: 'Compliance by officer',
-      bars: rank(
-        officers.map(({ name, compliance: value }) => ({
-          label: name,
-          value: value ?? 0,
-          text: writeScore(value).value,
-        })),
-      ),
-    },
+    chart: rank(
+      'Compliance by officer',
+      officers.map(({ name, compliance: value }) => ({
+        label: name,
+        value: value ?? 0,
+        text: writeScore(value).value,
+      })),
+    ),
     tables: [
       {
         title: 'Officers',

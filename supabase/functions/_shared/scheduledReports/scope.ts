@@ -16,6 +16,8 @@ export interface ReportScope {
   usualZone: string
   /** Whether what was read so far lacks shifts for another client. */
   hasLeftOut: boolean
+  /** Whether it lacks what others than the chosen officers did. */
+  lacksOfficers: boolean
   /** Names that several sites have, once they were asked for. */
   sharedNames?: Promise<Set<string>>
 }
@@ -61,8 +63,14 @@ export function isTold(
   siteId: string | null,
   shift: ShiftClient | null,
 ): boolean {
+  if (!isWantedSite(scope.schedule, siteId) || !isForReaders(scope, siteId, shift)) return false
+  const isWanted = isWantedOfficer(scope.schedule, officerId)
+  scope.lacksOfficers ||= !isWanted
+  return isWanted
+}
+
+function isForReaders(scope: ReportScope, siteId: string | null, shift: ShiftClient | null): boolean {
   const { schedule, isForClients } = scope
-  if (!isWantedOfficer(schedule, officerId) || !isWantedSite(schedule, siteId)) return false
   const former = schedule.former_client
   const isOfFormer = former !== null && !former.is_deleted
   const owner = former ?? shift?.sites ?? findLeftSite(schedule, siteId)

@@ -64,7 +64,10 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
               ),
             ),
           }
-        : { title: 'Hours by site', bars: rank(sites.map(({ site, own }) => toHoursBar(site, own))) },
+        : rank(
+            'Hours by site',
+            sites.map(({ site, own }) => toHoursBar(site, own)),
+          ),
     tables: [
       // Whoever reads of a theft wants to know what is gone.
       ...news.tables,

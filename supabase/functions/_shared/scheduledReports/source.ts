@@ -24,7 +24,15 @@ export function createReportSource(
   isForClients = true,
 ) {
   const usualZone = chooseTimeZone(schedule.timezone)
-  const scope: ReportScope = { client, schedule, period, isForClients, usualZone, hasLeftOut: false }
+  const scope: ReportScope = {
+    client,
+    schedule,
+    period,
+    isForClients,
+    usualZone,
+    hasLeftOut: false,
+    lacksOfficers: false,
+  }
   let newShifts: Promise<Shift[]> | undefined
   const source = {
     readShifts(): Promise<Shift[]> {
@@ -49,6 +57,8 @@ export function createReportSource(
     },
     /** Whether what was read so far lacks shifts for another client. */
     hasLeftOut: () => scope.hasLeftOut,
+    /** Whether it lacks what others than the chosen officers did. */
+    lacksOfficers: () => scope.lacksOfficers,
   }
   return source
 }

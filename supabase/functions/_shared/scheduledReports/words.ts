@@ -101,8 +101,11 @@ export function toHoursBar(label: string, work: { hours: number }[]): BarChart['
 }
 
 /** The longest bars first. */
-export function rank(bars: BarChart['bars']): BarChart['bars'] {
-  return bars.toSorted((one, other) => other.value - one.value).slice(0, MAX_BARS)
+export function rank(title: string, bars: BarChart['bars']): BarChart {
+  return {
+    title: bars.length > MAX_BARS ? `${title}, the ${MAX_BARS} highest of ${bars.length}` : title,
+    bars: bars.toSorted((one, other) => other.value - one.value).slice(0, MAX_BARS),
+  }
 }
 
 export function average(shifts: Shift[], score: 'compliance' | 'trust'): number | null {

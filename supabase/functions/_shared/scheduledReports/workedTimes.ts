@@ -3,7 +3,7 @@ import { findMissedSince, prepareJudgement, wasToldBy } from './payrollJudgement
 import { DAY_MS } from './period.ts'
 import { countHours, countWaitingHours, toWorkedTime, type WorkedTime } from './records.ts'
 import { findSite, readAt, unwrapWhole, WORKED_COLUMNS, type WorkedRow } from './rows.ts'
-import { findLeftSite, isWantedOfficer, isWantedSite, type ScheduleRow } from './schedule.ts'
+import { findLeftSite, isWantedOfficer, isWantedSite } from './schedule.ts'
 import { findTold, listStops, type ReportScope, selectRows } from './scope.ts'
 import { round } from './words.ts'
 
@@ -14,7 +14,7 @@ const MAX_WAITING_MS = 92 * DAY_MS
 export async function readWorkedTimes(scope: ReportScope): Promise<WorkedTime[]> {
   const { schedule, period, usualZone } = scope
   const { told } = period
-  const rows = (await readChangedHours(scope)).filter((row) => isOwn(schedule, row))
+  const rows = (await readChangedHours(scope)).filter((row) => isOwn(scope, row))
   const [names, judge] = await Promise.all([readNames(scope, rows), prepareJudgement(scope, rows)])
   return rows.flatMap((row) => {
     const judgement = judge(row)
@@ -29,8 +29,7 @@ export async function readWorkedTimes(scope: ReportScope): Promise<WorkedTime[]>
 
 /** Hours of each officer that an earlier report has told as waiting, and that nobody has approved since. */
 export async function readStillWaiting(scope: ReportScope): Promise<{ officer: string; hours: number }[]> {
-  const { schedule, period } = scope
-  const { told, due } = period
+  const { told, due } = scope.period
   if (!told) return []
   const rows = unwrapWhole(
     await selectRows<WorkedRow>(scope, 'time_logs', WORKED_COLUMNS)
@@ -41,7 +40,7 @@ export async function readStillWaiting(scope: ReportScope): Promise<{ officer: s
       .gte('created_at', new Date(due.getTime() - MAX_WAITING_MS).toISOString())
       .lt('created_at', told.at),
   )
-  const own = rows.filter((row) => isOwn(schedule, row))
+  const own = rows.filter((row) => isOwn(scope, row))
   const judge = await prepareJudgement(scope, own)
   const waiting = own.filter((row) => judge(row) === 'told')
   const names = await readNames(scope, waiting)
@@ -75,10 +74,14 @@ async function readChangedHours(scope: ReportScope): Promise<WorkedRow[]> {
 }
 
 /** Whoever was told of hours learns what becomes of them, also where their site has gone to another payroll since. */
-function isOwn(schedule: ScheduleRow, row: WorkedRow): boolean {
+function isOwn(scope: ReportScope, row: WorkedRow): boolean {
+  const { schedule } = scope
   const siteId = findSite(row)
   const hasGone = !schedule.last_of && wasToldBy(schedule, row) && !findLeftSite(schedule, siteId)
-  return isWantedOfficer(schedule, row.user_id) && (isWantedSite(schedule, siteId) || hasGone)
+  if (!isWantedSite(schedule, siteId) && !hasGone) return false
+  const isWanted = isWantedOfficer(schedule, row.user_id)
+  scope.lacksOfficers ||= !isWanted
+  return isWanted
 }
 
 /** What the report before this one lacked. */
