@@ -250,6 +250,31 @@ it('ends no patrol because the browser was closed, whatever the agency asks for'
   await require(false)
 })
 
+it('tells whoever is signed out by a closed browser what could not be sent', async () => {
+  const { id, organizationId } = await findPerson('officer')
+  const require = (isRequired: boolean) =>
+    backend.sql('update organizations set session_settings = $1 where id = $2', [
+      { require_logout_on_close: isRequired },
+      organizationId,
+    ])
+  await require(true)
+  const app = openApp()
+  await signIn(app, 'officer')
+  await waitFor(() => expect(localStorage.getItem('tq_session_id')).not.toBeNull())
+  cleanup()
+  interceptRequests(({ url }) => (url.pathname.endsWith('/log_entries') ? 'cut' : undefined))
+  offlineService.enqueueChat(id, null, 'A door stands open', null)
+  // biome-ignore lint/suspicious/noDocumentCookie: the browser does this when it is closed.
+  document.cookie = 'tq_browser_open=; path=/; max-age=0'
+  const reopened = openApp()
+  await expectUser(reopened, 'officer')
+  await expectUser(reopened, null)
+  await waitFor(() => expect(reopened.current.error).toContain('stays on this device'), { timeout: 15_000 })
+  await waitFor(() => expect(localStorage.getItem('tq_leaving')).toBeNull())
+  offlineService.clearQueue()
+  await require(false)
+}, 40_000)
+
 it('leaves the next person what they read while the last one is still leaving', async () => {
   const app = await openSignedIn('officer')
   const release = holdAnswers('/rest/v1/')

@@ -115,3 +115,16 @@ it('finds the sites that two payers of one rhythm have', () => {
   const reports = [payroll(['mill', 'dock']), payroll(['dock']), payroll(['mill', 'pier'], 'monthly'), payroll(null)]
   expect(findSitesPaidTwice(reports, SITES)).toEqual([{ site: SITES[1], payrolls: reports.slice(0, 2) }])
 })
+
+it("offers a new client's site for the office's own reports about all others", () => {
+  const siteIds = SITES.map(({ id }) => id)
+  const all = [
+    { id: 'own', siteIds, recipients: ['boss@agency.test'] },
+    { id: 'some', siteIds: ['mill'], recipients: ['boss@agency.test'] },
+    { id: 'read by a client, too', siteIds, recipients: ['boss@agency.test', 'cfo@acme.test'] },
+    { id: 'for strangers', siteIds, recipients: ['owen@manager.test'] },
+  ].map((report) => ({ leftSites: [], reportType: 'incident_report', ...report })) as unknown as ScheduledReport[]
+  const first = { id: 'lab', name: 'Lab', clientName: 'Kestrel' }
+  const offered = findReportsWithout(first, all, SITES, CLIENTS, ['boss@agency.test'])
+  expect(offered.map(({ id }) => id)).toEqual(['own'])
+})

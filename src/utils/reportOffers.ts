@@ -6,18 +6,29 @@ import { isSameClient } from './clientOfSite'
 
 type Place = Pick<Site, 'id' | 'name' | 'clientName'>
 
-/** Reports of chosen sites that leave out one which has just come to its client, though they are for that client. */
+/**
+ * Reports of chosen sites that leave out one which has just come to its client, though they are for that client, or tell the
+ * agency's own people of all others.
+ */
 export function findReportsWithout(
   site: Place,
   reports: ScheduledReport[],
   sites: Place[],
   clients: Client[],
+  members: string[] = [],
 ): ScheduledReport[] {
   const client_id = clients.find(({ name }) => name === site.clientName)?.id ?? null
   const client = { client_id, client_name: site.clientName }
   const isOther = (id: string) => sites.some((one) => one.id === id && one.clientName === site.clientName)
   const isForOthers = (recipients: string[]) =>
     findForeignSites({ recipients, siteIds: null }, clients, [site]).length > 0
+  const others = sites.filter(({ id }) => id !== site.id)
+  const isOverview = ({ siteIds, recipients, ...report }: ScheduledReport) =>
+    !isPayroll(report) &&
+    recipients.length > 0 &&
+    recipients.every((recipient) => members.includes(recipient.toLowerCase())) &&
+    new Set(others.map(({ clientName }) => clientName)).size > 1 &&
+    others.every(({ id }) => siteIds?.includes(id))
   // Whoever moves may have no other site left.
   const isTheirs = ({ siteIds, leftSites, recipients }: ScheduledReport) =>
     siteIds?.some(isOther) || (leftSites.some((left) => isSameClient(left, client)) && !isForOthers(recipients))
@@ -27,7 +38,7 @@ export function findReportsWithout(
   const isPaid = reports.some((report) => isPayroll(report) && report.siteIds?.includes(site.id))
   const payrolls: ScheduledReport[] = []
   return reports
-    .filter((report) => report.siteIds?.includes(site.id) === false && isTheirs(report))
+    .filter((report) => report.siteIds?.includes(site.id) === false && (isTheirs(report) || isOverview(report)))
     .sort((one, other) => findShare(other) - findShare(one))
     .filter((report) => {
       if (!isPayroll(report)) return true
@@ -96,7 +107,7 @@ export function listReportNames(reports: ScheduledReport[]): string {
   return reports.map(({ name }) => `“${name}”`).join(', ')
 }
 
-function isPayroll({ reportType }: ScheduledReport): boolean {
+function isPayroll({ reportType }: Pick<ScheduledReport, 'reportType'>): boolean {
   return reportType === 'payroll_report'
 }
 

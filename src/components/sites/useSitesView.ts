@@ -103,7 +103,8 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
 
   /** A client who is told of all other sites would read nothing of the one that has just come to them. */
   function reviewSites(site: Site, all: ScheduledReport[]): void {
-    const schedules = findReportsWithout(site, all, sites, clients.list)
+    const members = users.map(({ email }) => email?.toLowerCase() ?? '')
+    const schedules = findReportsWithout(site, all, sites, clients.list, members)
     const likely = schedules.filter((schedule) => isAboutAllOthers(site, schedule, sites)).map(({ id }) => id)
     changeOffers((waiting) => [
       ...waiting.filter((offer) => offer.site.id !== site.id),
@@ -114,7 +115,6 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
       const message = `The hours at ${site.name} are missing in ${listReportNames(payrolls)}. Add it where they are paid, under Settings, Email Reports.`
       toast.addToast({ type: 'warning', title: 'Not in the Payroll Reports', message, duration: 0 })
     }
-    const members = users.map(({ email }) => email?.toLowerCase() ?? '')
     const wide = findReportsToNarrow(site, all, sites, members)
     if (wide.length > 0) {
       const readers = [...new Set(wide.flatMap(({ recipients }) => recipients))].join(', ')

@@ -7,7 +7,7 @@ import { readFailureMessage } from '../../utils/describeFailure'
 import { isNativeApp } from '../../utils/deviceDetection'
 import { toErrorObject } from '../../utils/errors'
 import { isValidEmail, sanitizeText, validatePassword } from '../../utils/validation'
-import { type AuthStore, keepEndReason } from './authStore'
+import type { AuthStore } from './authStore'
 import { describeRunningWatch, endSignIn, finishDeparture } from './departure'
 
 const logger = createLogger('Auth')
@@ -113,19 +113,7 @@ export async function logout(store: AuthStore): Promise<void> {
   await endSignIn(store, async () => {
     if (!user) return
     await Promise.all([
-      import('./signedIn').then(async (signedIn) => {
-        // The last moment at which anything can go out in its officer's name.
-        const { recordSignOut, sendPendingShiftReports, sendEntries, describeUnsentWork, hasUnsentReport } = signedIn
-        const wasEnding = await hasUnsentReport(user.id)
-        await Promise.all([recordSignOut(user, sessionId), sendPendingShiftReports(), sendEntries(user.id)])
-        const isOver = wasEnding && !(await hasUnsentReport(user.id))
-        const unsent = await describeUnsentWork(user.id)
-        if (store.presentId) return
-        keepEndReason(unsent)
-        const reason = [unsent, !isOver && watch].filter(Boolean).join(' ') || null
-        // Whoever comes next may read by now why their own sign-in failed.
-        if (reason || store.getState().error === watch) store.set({ error: reason })
-      }),
+      import('./signedIn').then(({ takeLeave }) => takeLeave(store, user, sessionId, watch)),
       isNativeApp() && leavePush(user.id),
     ])
   })

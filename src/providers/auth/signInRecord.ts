@@ -4,6 +4,7 @@ import { logAuditEvent } from '../../services/auditService'
 import { type Session, wasOpenedByLink } from '../../services/authService'
 import { requireSignedInUser } from '../../services/backend/deviceSession'
 import { setAudioPrefs } from '../../services/haptics'
+import { sendPendingShiftReports } from '../../services/reports/pendingReportWatch'
 import { createSession, endSession, resumeSession } from '../../services/sessionService'
 import { getSessionSettings } from '../../services/sessionSettingsService'
 import type { User } from '../../types/user'
@@ -12,8 +13,9 @@ import { isNativeApp } from '../../utils/deviceDetection'
 import { runAlone } from '../../utils/runAlone'
 import { wait } from '../../utils/wait'
 import { withTimeout } from '../../utils/withTimeout'
-import { type AuthStore, STORAGE_DELAY_MS } from './authStore'
+import { type AuthStore, keepEndReason, STORAGE_DELAY_MS } from './authStore'
 import { endSignIn } from './departure'
+import { describeUnsentWork, hasUnsentReport, sendEntries } from './unsentWork'
 
 const logger = createLogger('Auth')
 
@@ -69,11 +71,32 @@ async function endAfterBrowserClose(store: AuthStore, user: User): Promise<void>
   }
   const { sessionId } = store
   store.resetAuthState()
-  await endSignIn(store, () => recordSignOut(user, sessionId))
+  await endSignIn(store, () => takeLeave(store, user, sessionId))
+}
+
+/**
+ * The last moment at which anything can go out in somebody's name; what can't is told to whoever has left. `watch` is what they
+ * read of their running one.
+ */
+export async function takeLeave(
+  store: AuthStore,
+  user: User,
+  sessionId: string | null,
+  watch: string | null = null,
+): Promise<void> {
+  const wasEnding = await hasUnsentReport(user.id)
+  await Promise.all([recordSignOut(user, sessionId), sendPendingShiftReports(), sendEntries(user.id)])
+  const isOver = wasEnding && !(await hasUnsentReport(user.id))
+  const unsent = await describeUnsentWork(user.id)
+  if (store.presentId) return
+  keepEndReason(unsent)
+  const reason = [unsent, !isOver && watch].filter(Boolean).join(' ') || null
+  // Whoever comes next may read by now why their own sign-in failed.
+  if (reason || store.getState().error === watch) store.set({ error: reason })
 }
 
 /** The other tabs wait for the end of the session, but not long for its record. */
-export async function recordSignOut(user: User, sessionId: string | null): Promise<void> {
+async function recordSignOut(user: User, sessionId: string | null): Promise<void> {
   await withTimeout(writeSignOut(user, sessionId), RECORD_TIMEOUT_MS).catch((error) =>
     logger.warn('Recording the sign-out failed', error),
   )

@@ -17,12 +17,11 @@ import { isSuspension } from './profileErrors'
 import { hydrateGuardCard, refreshCurrentUserTimeLogs } from './profileHydration'
 import { fetchProfileForSession } from './profileLoad'
 
-export { sendPendingShiftReports } from '../../services/reports/pendingReportWatch'
 export { readCurrentUserTimeLogs } from './profileHydration'
 export { fetchProfileForSession } from './profileLoad'
 export { explainSignInEnd } from './refusal'
-export { recordPasswordChange, recordSignOut } from './signInRecord'
-export { describeUnsentWork, hasUnsentReport, sendEntries } from './unsentWork'
+export { recordPasswordChange, takeLeave } from './signInRecord'
+export { describeUnsentWork } from './unsentWork'
 
 const logger = createLogger('Auth')
 
