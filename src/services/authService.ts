@@ -122,11 +122,11 @@ export async function createAccount({ email, password, metadata, returnPath }: N
   }
 }
 
-/** The page leaves for Google and comes back to the return address. */
-export async function startGoogleSignIn(): Promise<void> {
+/** The page leaves for Google and comes back to the given one. */
+export async function startGoogleSignIn(returnPath?: string): Promise<void> {
   const { error } = await requireConnection().signInWithOAuth({
     provider: 'google',
-    options: { redirectTo: getSignInReturnUrl(), queryParams: { prompt: 'select_account' } },
+    options: { redirectTo: getSignInReturnUrl(returnPath), queryParams: { prompt: 'select_account' } },
   })
   if (error) throw error
 }

@@ -1,8 +1,14 @@
 import { beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { backend, interceptRequests, signIn, trackRequests } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
-import { createTimeLog, fetchTimeLogsForUser, mapTimeLogRow, toZonedDateKey } from './timeLogService'
-import { fetchAllTimeLogsForUser, fetchRecentTimeLogsForUsers, updateTimeLog } from './timesheetService'
+import {
+  createTimeLog,
+  fetchAllTimeLogsForUser,
+  fetchTimeLogsForUser,
+  mapTimeLogRow,
+  toZonedDateKey,
+} from './timeLogService'
+import { fetchRecentTimeLogsForUsers, updateTimeLog } from './timesheetService'
 
 const HOUR = 3_600_000
 const now = Date.now()

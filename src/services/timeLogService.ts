@@ -8,7 +8,7 @@ import { requireBackendClient } from './backendClient'
 
 const logger = createLogger('UserService')
 
-export const MAX_PAGE_SIZE = 100
+const MAX_PAGE_SIZE = 100
 
 const BASE_COLUMNS = 'id, user_id, date, start_time, end_time, status'
 /** Hours are told on the clocks of the place where they were worked, as in the shift's report. */
@@ -89,6 +89,17 @@ export async function fetchTimeLogsForUser(
   )
   const { rows, total } = await logFailure(logger, `Error fetching time logs for user ${userId}:`, reading)
   return { logs: rows.map(mapTimeLogRow), total, hasMore: offset + pageSize < total }
+}
+
+/** However many there are, newest first; see `fetchTimeLogsForUser`. */
+export async function fetchAllTimeLogsForUser(userId: string, lookbackDays?: number): Promise<TimeLog[]> {
+  const logs = new Map<string, TimeLog>()
+  for (let offset = 0, hasMore = true; hasMore; offset += MAX_PAGE_SIZE) {
+    const page = await fetchTimeLogsForUser(userId, { limit: MAX_PAGE_SIZE, offset, lookbackDays })
+    for (const log of page.logs) logs.set(log.id, log)
+    hasMore = page.hasMore
+  }
+  return [...logs.values()]
 }
 
 /** Calendar date (UTC) `days` ago. */

@@ -4,14 +4,7 @@ import { splitIntoBatches } from '../utils/batches'
 import { groupBy } from '../utils/groupBy'
 import { expectChange, logFailure, MAX_IDS_PER_REQUEST } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
-import {
-  fetchTimeLogsForUser,
-  MAX_PAGE_SIZE,
-  mapTimeLogRow,
-  readTimeLogs,
-  toZonedDateKey,
-  windowStart,
-} from './timeLogService'
+import { mapTimeLogRow, readTimeLogs, toZonedDateKey, windowStart } from './timeLogService'
 
 // What the office does with people's hours, apart from what every phone loads.
 
@@ -54,17 +47,6 @@ export async function approveTimeLog({ id, startTime, endTime }: TimeLog): Promi
     ? approval.gte('end_time', new Date(endTime).toISOString()).lt('end_time', new Date(endTime + 1).toISOString())
     : approval.is('end_time', null)
   await logFailure(logger, 'Error approving time log:', expectChange(asShown))
-}
-
-/** However many there are and however old, newest first. */
-export async function fetchAllTimeLogsForUser(userId: string): Promise<TimeLog[]> {
-  const logs = new Map<string, TimeLog>()
-  for (let offset = 0, hasMore = true; hasMore; offset += MAX_PAGE_SIZE) {
-    const page = await fetchTimeLogsForUser(userId, { limit: MAX_PAGE_SIZE, offset })
-    for (const log of page.logs) logs.set(log.id, log)
-    hasMore = page.hasMore
-  }
-  return [...logs.values()]
 }
 
 /** The newest entries of the last 90 days by user id, at most 25 each; users without entries have no key. */

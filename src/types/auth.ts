@@ -31,7 +31,7 @@ export interface AuthContextValue {
   login: (email: string, password: string, users?: User[]) => Promise<void>
   signUp: (request: SignUpRequest) => Promise<void>
   logout: () => Promise<void>
-  googleLogin: (agencyName?: string, users?: User[]) => Promise<void>
+  googleLogin: (agencyName?: string, users?: User[], returnPath?: string) => Promise<void>
   dbConnected: boolean
   setError: (error: string | null) => void
   /** Replaces the signed-in person's record; a record of anybody else changes nothing. */

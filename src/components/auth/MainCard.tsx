@@ -52,7 +52,7 @@ export function MainCard({ screen }: { screen: AuthScreenState }) {
               <SignUpForm screen={screen} />
             </Suspense>
           )}
-          {!invite.invitation && (
+          {(!invite.invitation || view === 'LOGIN') && (
             <>
               <div className="flex items-center gap-4 text-sm text-muted-foreground before:h-px before:flex-1 before:bg-border after:h-px after:flex-1 after:bg-border">
                 Or continue with

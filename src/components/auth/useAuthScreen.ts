@@ -31,7 +31,8 @@ export function useAuthScreen() {
   const [mailCount, setMailCount] = useState(0)
   /** Goes before the provider's choice; only invitations need it. */
   const [chosenView, setChosenView] = useState<AuthView | null>(null)
-  const passwordReset = usePasswordReset(form.email, isInvitePage ? pathname + search : undefined)
+  const returnPath = isInvitePage ? pathname + search : undefined
+  const passwordReset = usePasswordReset(form.email, returnPath)
 
   const changeForm = (changes: Partial<SignUpRequest>) => setForm((current) => ({ ...current, ...changes }))
 
@@ -109,7 +110,7 @@ export function useAuthScreen() {
     isEmailConfirmed: auth.linkFailure === 'elsewhere' && (isInvitePage || query.has('confirmed')),
     signIn,
     signUp,
-    signInWithGoogle: () => auth.googleLogin(form.agencyName, users),
+    signInWithGoogle: () => auth.googleLogin(form.agencyName, users, returnPath),
     passwordReset,
     fillDemoAccount,
   }

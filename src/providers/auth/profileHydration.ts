@@ -5,7 +5,7 @@ import { fetchLatestGuardCard } from '../../services/people/guardCardLookup'
 import type { ProfileRow } from '../../services/people/userRows'
 import { keepProviderAvatar } from '../../services/profileService'
 import { checkSuperAdminStatus } from '../../services/superAdminService'
-import { fetchTimeLogsForUser } from '../../services/timeLogService'
+import { fetchAllTimeLogsForUser } from '../../services/timeLogService'
 import { withTimeout } from '../../utils/withTimeout'
 import type { AuthStore } from './authStore'
 
@@ -13,8 +13,7 @@ const logger = createLogger('Auth')
 
 const GUARD_CARD_ATTEMPTS = 4
 const GUARD_CARD_RETRY_MS = 1500
-/** Officers add up their month by these: it may hold several shifts a day. */
-const OWN_TIME_LOGS = { limit: 100, lookbackDays: 90 }
+const TIME_LOG_DAYS = 90
 
 /** Fills in what no screen has to wait for. */
 export async function hydrateProfileInBackground(store: AuthStore, session: Session, row: ProfileRow): Promise<void> {
@@ -33,7 +32,8 @@ let shownTimeLogRead = 0
 /** Reads the user's recent hours again. An older request that is answered after a newer one changes nothing. */
 export async function readCurrentUserTimeLogs(store: AuthStore, userId: string): Promise<void> {
   const read = ++timeLogReads
-  const { logs } = await fetchTimeLogsForUser(userId, OWN_TIME_LOGS)
+  // Officers add up their month by these: a round by car makes several shifts a night.
+  const logs = await fetchAllTimeLogsForUser(userId, TIME_LOG_DAYS)
   if (read < shownTimeLogRead) return
   shownTimeLogRead = read
   store.changeUser(userId, () => ({ timeLogs: logs.length > 0 ? logs : undefined }))

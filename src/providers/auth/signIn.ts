@@ -69,7 +69,12 @@ async function describeRefusal(error: unknown, email: string): Promise<string> {
 }
 
 /** Leaves the page for Google. The agency's name waits here for the return. */
-export async function googleLogin(store: AuthStore, agencyName = '', users: User[] = []): Promise<void> {
+export async function googleLogin(
+  store: AuthStore,
+  agencyName = '',
+  users: User[] = [],
+  returnPath?: string,
+): Promise<void> {
   if (!store.dbConnected) {
     const administrator = users.find(({ role }) => role === UserRole.ADMIN)
     if (administrator) store.set({ currentUser: administrator, isLoading: false })
@@ -82,7 +87,7 @@ export async function googleLogin(store: AuthStore, agencyName = '', users: User
   try {
     await finishDeparture(store)
     markBrowserOpen()
-    await startGoogleSignIn()
+    await startGoogleSignIn(returnPath)
     watchForReturn(store)
   } catch (error) {
     store.set({ error: readFailureMessage(error, 'Failed to sign in with Google'), isLoading: false })

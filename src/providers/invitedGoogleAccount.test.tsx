@@ -1,0 +1,45 @@
+import { cleanup, configure, fireEvent, render, screen } from '@testing-library/react'
+import { BrowserRouter } from 'react-router'
+import { afterEach, expect, it, vi } from 'vitest'
+import { AuthScreen } from '../components/auth/AuthScreen'
+import { requireBackendClient } from '../services/backendClient'
+import { backend, DEMO_PEOPLE } from '../testing/backend'
+import { findPerson } from '../testing/rows'
+import { AuthProvider } from './AuthProvider'
+import { DataProvider } from './DataProvider'
+import { ToastProvider } from './ToastProvider'
+
+// The backend's functions have to start first.
+configure({ asyncUtilTimeout: 10_000 })
+afterEach(cleanup)
+
+it('lets invited people who have only ever used Google sign in with it, and leads them back to the invitation', async () => {
+  const { id } = await findPerson('otherOfficer')
+  const { organizationId } = await findPerson('admin')
+  await backend.sql("update auth.identities set provider = 'google' where user_id = $1", [id])
+  await backend.sql("insert into invitations (organization_id, email, name, token) values ($1, $2, 'Ann', 'ann')", [
+    organizationId,
+    DEMO_PEOPLE.otherOfficer,
+  ])
+  const leave = vi.spyOn(requireBackendClient().auth, 'signInWithOAuth')
+  leave.mockResolvedValue({ data: { provider: 'google', url: '' }, error: null })
+  window.history.replaceState(null, '', '/auth/accept-invite?token=ann')
+  render(
+    <BrowserRouter>
+      <ToastProvider>
+        <AuthProvider>
+          <DataProvider>
+            <AuthScreen />
+          </DataProvider>
+        </AuthProvider>
+      </ToastProvider>
+    </BrowserRouter>,
+  )
+  fireEvent.click(await screen.findByText('Already have an account? Sign In'))
+  fireEvent.change(await screen.findByLabelText('Password'), { target: { value: 'some-Password-1' } })
+  fireEvent.click(screen.getByRole('button', { name: 'Sign In' }))
+  await screen.findByText(/This account uses Google sign-in/)
+  fireEvent.click(screen.getByRole('button', { name: 'Continue with Google' }))
+  await vi.waitFor(() => expect(leave).toHaveBeenCalled())
+  expect(leave.mock.lastCall?.[0].options?.redirectTo).toMatch(/\/auth\/accept-invite\?token=ann$/)
+})
