@@ -66,3 +66,11 @@ it('shows the new place while it is saved', async () => {
   await act(async () => finish())
   expect(switches.current.isSavingEmail).toBe(false)
 })
+
+it('does not call pushes on that the phone blocks', async () => {
+  vi.mocked(push.isPushSupported).mockReturnValue(true)
+  vi.mocked(push.getPushPermissionStatus).mockResolvedValue('denied')
+  const user = { id: 'ada', organizationId: 'org' } as User
+  const { result } = renderHook(() => useNotificationSwitches(user, vi.fn(), WORDS), { wrapper: ToastProvider })
+  await vi.waitFor(() => expect(result.current.push).toBe(false))
+})

@@ -11,6 +11,7 @@ import {
 } from '../services/pushService'
 import type { User, UserSettings } from '../types/user'
 import { readFailureMessage } from '../utils/describeFailure'
+import { useLoad } from './useLoad'
 
 const logger = createLogger('SettingsView')
 
@@ -46,6 +47,8 @@ export function useNotificationSwitches(
 ) {
   const toast = useToast()
   const [moving, setMoving] = useState<Partial<Record<Preference, boolean>>>({})
+  const permission = useLoad(getPushPermissionStatus, [])
+  const isBlocked = permission.data === 'denied'
 
   async function registerDevice(): Promise<void> {
     if ((await getPushPermissionStatus()) === 'denied') throw new PushRefusal(words.blocked)
@@ -64,7 +67,11 @@ export function useNotificationSwitches(
       if (isPush && !isPushSupported()) {
         throw new PushRefusal(isOn ? words.unsupported : NOT_FROM_HERE)
       }
-      if (isPush && isOn) await registerDevice()
+      if (isPush && isOn) {
+        await registerDevice()
+        // It may have been given in the phone's settings meanwhile.
+        await permission.reload()
+      }
       await save({ [preference]: isOn })
       if (isPush && !isOn) await unregisterPushNotifications(id)
     } catch (error) {
@@ -85,7 +92,7 @@ export function useNotificationSwitches(
 
   return {
     email: moving.emailNotifications ?? settings?.emailNotifications ?? true,
-    push: moving.pushNotifications ?? settings?.pushNotifications ?? isPushSupported(),
+    push: moving.pushNotifications ?? (!isBlocked && (settings?.pushNotifications ?? isPushSupported())),
     isSavingEmail: moving.emailNotifications !== undefined,
     isSavingPush: moving.pushNotifications !== undefined,
     changeEmail: (isOn: boolean) => void change('emailNotifications', isOn),

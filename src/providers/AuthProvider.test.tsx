@@ -436,6 +436,28 @@ it('shows pushes also when the phone could not be registered anew', async () => 
   phone.leave()
 })
 
+it('gets a phone its pushes back when the push service answered too late at the start', async () => {
+  const phone = new Phone()
+  const answer = () => phone.emit('registration', { value: 'slow' })
+  phone.answer('PushNotifications.checkPermissions', { receive: 'granted' })
+  phone.answer('PushNotifications.register', answer)
+  const isActive = async () => (await readRow("select active from device_tokens where token = 'slow'"))?.active
+  await openSignedIn('admin')
+  await vi.waitFor(async () => expect(await isActive()).toBe(true), 10_000)
+  cleanup()
+
+  phone.answer('PushNotifications.register', undefined)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  openApp()
+  await vi.waitFor(() => expect(phone.listCalls('PushNotifications.register')).toHaveLength(2), 10_000)
+  await act(() => vi.advanceTimersByTimeAsync(15_000))
+  await vi.waitFor(async () => expect(await isActive()).toBe(false), 10_000)
+  phone.answer('PushNotifications.register', answer)
+  await act(() => vi.advanceTimersByTimeAsync(300_000))
+  await vi.waitFor(async () => expect(await isActive()).toBe(true), 5000)
+  phone.leave()
+})
+
 it('keeps what was saved while an older profile was on its way', async () => {
   await openSignedIn('officer')
   cleanup()

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { STORAGE_KEYS } from '../../config/storageKeys'
 import { logAuditEvent } from '../../services/auditService'
@@ -21,6 +22,7 @@ const logger = createLogger('Auth')
 
 const SESSION_LOCK = 'tq_session_id'
 const RECORD_TIMEOUT_MS = 5000
+const PUSH_PAUSE_MS = 5 * MINUTE_MS
 
 /** Notes the sign-in for the organisation and gets the device ready for its messages. Never throws. */
 export async function recordSignIn(store: AuthStore, user: User, session: Session): Promise<void> {
@@ -31,7 +33,7 @@ export async function recordSignIn(store: AuthStore, user: User, session: Sessio
   await Promise.all([
     // Every open tab hears of a sign-in: the first one records it, and the others find its row.
     runAlone(SESSION_LOCK, () => recordSession(store, user, session)).catch(warn('Recording the session')),
-    preparePush(user).catch(warn('Push registration')),
+    preparePush(store, user).catch(warn('Push registration')),
   ])
 }
 
@@ -127,7 +129,7 @@ function describeAccount({ id, name, email, organizationId = '' }: User) {
   }
 }
 
-async function preparePush(user: User): Promise<void> {
+async function preparePush(store: AuthStore, user: User): Promise<void> {
   if (!isNativeApp()) return
   const push = await import('../../services/pushService')
   if (user.settings?.pushNotifications === false) {
@@ -138,7 +140,15 @@ async function preparePush(user: User): Promise<void> {
   const registration = push.registerPushNotifications(user.id, user.organizationId ?? '')
   // Not only once it is through: after a start in a dead spot the backend still knows this phone and sends it alerts.
   await push.attachPushListeners()
-  const { success, error } = await registration
-  if (success) await push.createNotificationChannels()
-  else logger.warn('Push registration failed', error)
+  let { success, error } = await registration
+  while (!success) {
+    logger.warn('Push registration failed', error)
+    // The app may stay open for days, and until it is through no call for help rings here.
+    await wait(PUSH_PAUSE_MS)
+    const { currentUser } = store
+    if (currentUser?.id !== user.id || currentUser.settings?.pushNotifications === false) return
+    if ((await push.getPushPermissionStatus()) !== 'granted') return
+    ;({ success, error } = await push.registerPushNotifications(user.id, currentUser.organizationId ?? ''))
+  }
+  await push.createNotificationChannels()
 }

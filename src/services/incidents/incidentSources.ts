@@ -10,6 +10,7 @@ import { requireBackendClient } from '../backendClient'
 
 const logger = createLogger('IncidentService')
 
+const SEARCHED = ['content', 'metadata->>actionTaken', 'metadata->>siteName', 'metadata->>guardName']
 /** Whoever types two letters finds most people. */
 const MOST_NAMED = 50
 const COLUMNS = 'id, timestamp, content, metadata, location_lat, location_lng'
@@ -121,7 +122,7 @@ function narrow<Query extends Narrowable<Query>>(
 ): Query {
   const text = searchQuery.trim()
   const conditions = [
-    text && [buildContainsFilter(['content', 'metadata->>siteName', 'metadata->>guardName'], text), ...named].join(),
+    text && [buildContainsFilter(SEARCHED, text), ...named].join(),
     buildChoiceFilter('severity', severity, Object.values(IncidentSeverity), IncidentSeverity.LOW),
     buildChoiceFilter('category', category, Object.values(IncidentCategory), IncidentCategory.OTHER),
   ]

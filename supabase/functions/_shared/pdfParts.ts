@@ -16,6 +16,8 @@ export const PAGE_MARGIN = 46
 export const PAGE_WIDTH = 612 - 2 * PAGE_MARGIN
 /** A longer text in a row, which may not break over pages, would keep the library busy for minutes. */
 const MAX_LENGTH = 2000
+/** What officers write at length may run over several pages. */
+export const MAX_PROSE_LENGTH = 20_000
 
 const LOGO = `<svg viewBox="0 0 100 100" fill="${ACCENT}" stroke="${ACCENT}" stroke-width="6" stroke-linejoin="round"><path d="M50 9 84 21v8H16v-8Z"/><path d="M16 43h26v44C26 79 16 67 16 49Z"/><path d="M84 43H58v44c16-8 26-20 26-38Z"/></svg>`
 
@@ -173,4 +175,12 @@ export function clean(text: string, maxLength = MAX_LENGTH): string {
     .replace(/\S{40}(?=\S)/g, '$&\u200B')
     .trim()
   return known || (text.trim() && '(emoji)')
+}
+
+/** What officers write, in pieces for rows that may not break over pages: of a long text, some sentences each. */
+export function cleanForRows(text: string): string[] {
+  const known = clean(text, MAX_PROSE_LENGTH)
+  if (known.length <= MAX_LENGTH) return known ? [known] : []
+  const pieces = known.match(/.{1,600}[.!?](?!\S)|.{1,600}(?!\S)|.{1,600}/gsu) ?? []
+  return pieces.map((piece) => piece.trim()).filter(Boolean)
 }

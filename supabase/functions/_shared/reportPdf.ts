@@ -21,6 +21,7 @@ import {
   label,
   layOutPages,
   letterhead,
+  MAX_PROSE_LENGTH,
   measureColumns,
   RULED,
   TEXT,
@@ -32,9 +33,6 @@ import { layOutActivity, layOutCheckpointLog, layOutIncidents, layOutPhotos } fr
 import { parseReportMarkdown, type ReportSection, splitBoldRuns } from './reportText.ts'
 import { round } from './scheduledReports/words.ts'
 import { type ReportRow, readTimes } from './shiftRecord.ts'
-
-/** What officers write at length may run over several pages. */
-const MAX_PROSE_LENGTH = 20_000
 
 /** A photo or video of the shift. */
 export interface PaperMedium {

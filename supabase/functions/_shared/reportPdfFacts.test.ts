@@ -21,3 +21,16 @@ test('an incident says that photos of it are still to come', () => {
     false,
   ])
 })
+
+test('a long statement stands there to its last word', () => {
+  const statement = `${'The witness saw two men at the gate. '.repeat(150)}Police report 26-118843.`
+  const incident = {
+    timestamp: 0,
+    category: 'SECURITY',
+    severity: 'HIGH',
+    description: statement,
+    actionTaken: statement,
+  }
+  const page = JSON.stringify(layOutIncidents({ incidents: [incident] }, [], createReportClock('UTC')))
+  expect(page.match(/Police report 26-118843/g)).toHaveLength(2)
+})

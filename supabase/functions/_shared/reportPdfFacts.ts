@@ -10,7 +10,20 @@ import { tellColleagueIncidents, tellColleagueScans } from '../../../src/utils/r
 import { type IncidentMedium, PENDING_FILES } from '../../../src/utils/reports/incidentMedia.ts'
 import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
 import { tellLateRounds } from '../../../src/utils/reports/reportLines.ts'
-import { BAD, clean, FAINT, GOOD, INK, LINE, label, PAGE_WIDTH, titled, titledTable, WARNING } from './pdfParts.ts'
+import {
+  BAD,
+  clean,
+  cleanForRows,
+  FAINT,
+  GOOD,
+  INK,
+  LINE,
+  label,
+  PAGE_WIDTH,
+  titled,
+  titledTable,
+  WARNING,
+} from './pdfParts.ts'
 import type { ReportClock } from './reportClock.ts'
 import type { PaperMedium } from './reportPdf.ts'
 import { capitalize } from './scheduledReports/words.ts'
@@ -42,12 +55,13 @@ export function layOutIncidents(
       PAGE_WIDTH - 2 * CARD_PADDING,
       ({ label }) => [label],
     )
-    const text = describeIncident(incident, i, clock)
+    const texts = describeIncident(incident, i, clock)
+    if (firstRow) texts.at(-1)?.push(firstRow)
     return {
       table: {
         widths: ['*'],
         dontBreakRows: true,
-        body: [[{ stack: firstRow ? [text, firstRow] : [text] }], ...rows.map((row) => [row])],
+        body: [...texts.map((stack) => [{ stack }]), ...rows.map((row) => [row])],
       },
       layout: {
         hLineColor: () => LINE,
@@ -65,31 +79,32 @@ export function layOutIncidents(
   return titled(`Incidents (${incidents.length})`, [...cards, ...others])
 }
 
-function describeIncident(incident: ReportIncident, position: number, clock: ReportClock): Content {
-  const { category, severity, timestamp, description, actionTaken, isUploadPending } = incident
-  const action: Content[] = actionTaken
-    ? [{ ...label('Action Taken'), margin: [0, 5, 0, 1] }, { text: clean(actionTaken) }]
-    : []
-  return {
-    stack: [
+/** In rows, of which only long texts need more than one. */
+function describeIncident(incident: ReportIncident, position: number, clock: ReportClock): Content[][] {
+  const { category, severity, timestamp, description, actionTaken = '', isUploadPending } = incident
+  const head: Content = {
+    columns: [
       {
-        columns: [
-          {
-            width: '*',
-            text: [
-              { text: `${position + 1}   `, color: FAINT },
-              { text: clean(category), bold: true, color: INK },
-              { text: `   ${clean(severity)}`, bold: true, color: severityColor(severity) },
-            ],
-          },
-          { width: 'auto', text: clock.time(timestamp), color: FAINT },
+        width: '*',
+        text: [
+          { text: `${position + 1}   `, color: FAINT },
+          { text: clean(category), bold: true, color: INK },
+          { text: `   ${clean(severity)}`, bold: true, color: severityColor(severity) },
         ],
       },
-      { text: clean(description), color: INK, margin: [0, 2, 0, 0] },
-      ...action,
-      ...(isUploadPending ? [{ text: PENDING_FILES, color: WARNING }] : []),
+      { width: 'auto', text: clock.time(timestamp), color: FAINT },
     ],
   }
+  const [words = '', ...moreWords] = cleanForRows(description)
+  const [action, ...moreActions] = cleanForRows(actionTaken)
+  const rows: Content[][] = [
+    [head, { text: words, color: INK, margin: [0, 2, 0, 0] }],
+    ...moreWords.map((text) => [{ text, color: INK }]),
+  ]
+  if (action) rows.at(-1)?.push({ ...label('Action Taken'), margin: [0, 5, 0, 1] }, { text: action })
+  rows.push(...moreActions.map((text) => [{ text }]))
+  if (isUploadPending) rows.at(-1)?.push({ text: PENDING_FILES, color: WARNING })
+  return rows
 }
 
 /** No row may grow longer than a page. */

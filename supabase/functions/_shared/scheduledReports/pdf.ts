@@ -4,6 +4,7 @@ import type { FactRow, FactTable, Tone } from '../figures.ts'
 import {
   BAD,
   clean,
+  cleanForRows,
   FAINT,
   GOOD,
   INK,
@@ -50,16 +51,21 @@ export function layOutScheduledReport(
 function layOutTable({ title, columns, rows, empty, remark }: FactTable): Content {
   if (rows.length === 0) return titled(title, [{ text: clean(empty), color: FAINT }])
   const widths = columns.map((_, i) => (i === 0 ? ('*' as const) : 75))
-  const table = titledTable(title, widths, columns, rows.map(layOutRow), 'right')
+  const table = titledTable(title, widths, columns, rows.flatMap(layOutRow), 'right')
   return remark ? [table, { text: clean(remark), color: FAINT, margin: [0, 6, 0, 0] }] : table
 }
 
-function layOutRow({ name, note, text, values }: FactRow): TableCell[] {
+/** Long texts go on in rows of their own. */
+function layOutRow({ name, note, text, values }: FactRow): TableCell[][] {
   const title = layOutText(name, 9.5, { bold: true, color: INK })
-  const details = [...(note ? [layOutText(note, 8.5, { color: FAINT })] : []), ...(text ? [{ text: clean(text) }] : [])]
+  const [words, ...moreWords] = cleanForRows(text ?? '')
+  const details = [...(note ? [layOutText(note, 8.5, { color: FAINT })] : []), ...(words ? [{ text: words }] : [])]
   return [
-    details.length > 0 ? { stack: [title, ...details] } : title,
-    ...values.map((value): TableCell => ({ text: clean(value), color: INK, alignment: 'right', noWrap: true })),
+    [
+      details.length > 0 ? { stack: [title, ...details] } : title,
+      ...values.map((value): TableCell => ({ text: clean(value), color: INK, alignment: 'right', noWrap: true })),
+    ],
+    ...moreWords.map((more): TableCell[] => [{ text: more }, ...values.map(() => '')]),
   ]
 }
 
