@@ -360,26 +360,17 @@ create function public.later_notes(incident public.log_entries) returns text
 language sql stable set search_path = ''
 as $$
   select string_agg(words, ' · ' order by note."timestamp")
-  from (select array(
-    select incident.shift_id
-    union
-    -- The entries of a deleted site have lost it.
-    select near.id from public.shifts own
-    join public.shifts near on near.organization_id = own.organization_id and near.original_site_id = own.original_site_id
-      and near.start_time between incident."timestamp" - interval '1 day' and incident."timestamp" + interval '4 hours'
-    where own.id = incident.shift_id and incident.site_id is null
-  )) watches (ids)
-  join public.log_entries note on note.shift_id = any (ids) or note.site_id = incident.site_id
+  from public.log_entries note
   cross join lateral (select coalesce(
     substring(note.content from ' Uploaded: "(.+)"$'), substring(note.content from '^Manual Location Check-In\nNotes: (.+)$'),
     case when note.type = 'OBSERVATION' then regexp_replace(note.content, '^\[\w+\]\s*', '') end
   )) own (words)
-  where incident.type = 'INCIDENT'
+  where incident.type = 'INCIDENT' and (note.shift_id = incident.shift_id or note.site_id = incident.site_id)
     and note.type in ('OBSERVATION', 'IMAGE', 'SYSTEM') and note.audience <> 'internal'
     and note."timestamp" between incident."timestamp" and incident."timestamp" + interval '4 hours'
     and not exists (
       select from public.log_entries newer
-      where newer.type = 'INCIDENT' and (newer.shift_id = any (ids) or newer.site_id = incident.site_id)
+      where newer.type = 'INCIDENT' and (newer.shift_id = incident.shift_id or newer.site_id = incident.site_id)
         and newer."timestamp" > incident."timestamp" and newer."timestamp" <= note."timestamp"
     )
 $$;
