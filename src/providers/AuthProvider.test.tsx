@@ -229,14 +229,14 @@ it('keeps an officer on patrol who opens the app without a network after the ses
   Object.assign(auth, { lastRefreshFailure: null })
 })
 
+const requireLogoutOnClose = (isRequired: boolean) =>
+  backend.sql(
+    "update organizations set session_settings = $1 where id = (select organization_id from profiles where email = 'officer@demo.test')",
+    [{ require_logout_on_close: isRequired }],
+  )
+
 it('ends no patrol because the browser was closed, whatever the agency asks for', async () => {
-  const { organizationId } = await findPerson('officer')
-  const require = (isRequired: boolean) =>
-    backend.sql('update organizations set session_settings = $1 where id = $2', [
-      { require_logout_on_close: isRequired },
-      organizationId,
-    ])
-  await require(true)
+  await requireLogoutOnClose(true)
   const app = openApp()
   await signIn(app, 'officer')
   await waitFor(() => expect(localStorage.getItem('tq_session_id')).not.toBeNull())
@@ -247,17 +247,12 @@ it('ends no patrol because the browser was closed, whatever the agency asks for'
   const reopened = openApp()
   await waitFor(() => expect(document.cookie).toContain('tq_browser_open'))
   await expectUser(reopened, 'officer')
-  await require(false)
+  await requireLogoutOnClose(false)
 })
 
 it('tells whoever is signed out by a closed browser what could not be sent', async () => {
-  const { id, organizationId } = await findPerson('officer')
-  const require = (isRequired: boolean) =>
-    backend.sql('update organizations set session_settings = $1 where id = $2', [
-      { require_logout_on_close: isRequired },
-      organizationId,
-    ])
-  await require(true)
+  const { id } = await findPerson('officer')
+  await requireLogoutOnClose(true)
   const app = openApp()
   await signIn(app, 'officer')
   await waitFor(() => expect(localStorage.getItem('tq_session_id')).not.toBeNull())
@@ -272,7 +267,7 @@ it('tells whoever is signed out by a closed browser what could not be sent', asy
   await waitFor(() => expect(reopened.current.error).toContain('stays on this device'), { timeout: 15_000 })
   await waitFor(() => expect(localStorage.getItem('tq_leaving')).toBeNull())
   offlineService.clearQueue()
-  await require(false)
+  await requireLogoutOnClose(false)
 }, 40_000)
 
 it('leaves the next person what they read while the last one is still leaving', async () => {
