@@ -60,13 +60,17 @@ function layOutRow({ name, note, text, values }: FactRow): TableCell[][] {
   const title = layOutText(name, 9.5, { bold: true, color: INK })
   const [words, ...moreWords] = cleanForRows(text ?? '')
   const details = [...(note ? [layOutText(note, 8.5, { color: FAINT })] : []), ...(words ? [{ text: words }] : [])]
-  return [
+  const rows: TableCell[][] = [
     [
       details.length > 0 ? { stack: [title, ...details] } : title,
       ...values.map((value): TableCell => ({ text: clean(value), color: INK, alignment: 'right', noWrap: true })),
     ],
-    ...moreWords.map((more): TableCell[] => [{ text: more }, ...values.map(() => '')]),
+    ...moreWords.map((more): TableCell[] => [{ text: more }, ...values.map(() => ({ text: '' }))]),
   ]
+  // Lines only above and below the whole.
+  return rows.map((cells, i) =>
+    cells.map((cell) => Object.assign(cell, { border: [false, i === 0, false, i === rows.length - 1] })),
+  )
 }
 
 /** Of hundreds of rows the library takes longest to look for places to break, which short texts never need. */
