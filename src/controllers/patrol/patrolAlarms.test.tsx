@@ -183,6 +183,12 @@ it('accuses nobody on a device that only looks on, nor of a watch that ended or 
     'Marcus Webb has recorded nothing for 600 minutes at Mill. A colleague has scanned the checkpoints.',
   )
   expect(await isHeard?.()).toBe(false)
+  cleanup()
+  patrol.site = { ...site, checkpoints: [{ ...gate, requiredCadenceMin: 300 }] }
+  open(true)
+  await new Promise((done) => setTimeout(done, 100))
+  expect(raiseAlertSurely, 'two officers take turns').toHaveBeenCalledTimes(2)
+  patrol.site = site
 
   await backend.sql(`update log_entries set "timestamp" = now() - interval '5 hours' where user_id = $1`, [
     colleague.id,

@@ -191,9 +191,14 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     const since = findLastWork(patrol)
     const now = readTime()
     const minutes = Math.floor((now - since) / MINUTE_MS)
-    if (minutes < TELL_AGAIN_MINUTES || Math.max(0, ...(colleagueScans.current?.values() ?? [])) <= since) return
+    // Whoever takes turns with a colleague walks every second round.
+    const cadences = site.checkpoints.map(
+      ({ requiredCadenceMin = 0 }) => 2 * requiredCadenceMin + MISSED_SCAN_OVERDUE_MIN,
+    )
+    const limit = Math.max(TELL_AGAIN_MINUTES, ...cadences)
+    if (minutes < limit || Math.max(0, ...(colleagueScans.current?.values() ?? [])) <= since) return
     if (!site.checkpoints.every((checkpoint) => isWithinCadence(addVisits(checkpoint), shiftStartTime, now))) return
-    const turn = `idle ${since} ${Math.floor(minutes / TELL_AGAIN_MINUTES)}`
+    const turn = `idle ${since} ${Math.floor(minutes / limit)}`
     const idleness = `${user.name} has recorded nothing for ${minutes} minutes at ${site.name}. A colleague has scanned the checkpoints.`
     void tellAdministrators(turn, idleness, {}, (until) => hasScanned(patrol.shiftId, since, until))
   }
