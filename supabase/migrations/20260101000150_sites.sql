@@ -133,7 +133,7 @@ language plpgsql security definer set search_path = ''
 as $$
 begin
   update public.sites s set contact_name = new.contact_name, contact_phone = new.contact_phone
-  where s.client_id = new.id and s.contact_name = old.contact_name
+  where s.client_id = new.id and lower(btrim(s.contact_name)) = lower(btrim(old.contact_name))
     -- With or without the country's code.
     and right(regexp_replace(s.contact_phone, '\D', '', 'g'), 10) = right(regexp_replace(old.contact_phone, '\D', '', 'g'), 10);
   return null;
@@ -154,7 +154,8 @@ declare
 begin
   select * into client from public.clients c
   where c.id = new.client_id and c.contact_name <> '' and c.contact_phone <> '' and exists (
-    select from public.clients former where former.id = old.client_id and former.contact_name = new.contact_name
+    select from public.clients former
+    where former.id = old.client_id and lower(btrim(former.contact_name)) = lower(btrim(new.contact_name))
   );
   if found then
     new.contact_name := client.contact_name;
@@ -165,7 +166,7 @@ end
 $$;
 -- After `link_client`.
 create trigger take_contact before update of client_name on public.sites
-  for each row when (new.client_name <> old.client_name and new.contact_name = old.contact_name)
+  for each row when (new.client_id <> old.client_id and new.contact_name = old.contact_name)
   execute function app.take_contact();
 
 create function app.follow_site_organization() returns trigger

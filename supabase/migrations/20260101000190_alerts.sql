@@ -280,12 +280,12 @@ as $$
         where g.user_id = a.officer_id and g.status <> 'OFF_DUTY' and (g.shift_start_time > missed_at) is not true
       ) and not exists (
         select from public.log_entries e
-        where e.organization_id = a.organization_id and e."timestamp" > missed_at
-          -- Perhaps by a colleague. An officer who has recorded nothing at all is named without a checkpoint, until the next
-          -- word of any kind.
+        where e.organization_id = a.organization_id and e."timestamp" > missed_at - interval '90 minutes'
+          -- Perhaps by a colleague whose phone had no line: a round is told once it is 90 minutes late. An officer who has recorded
+          -- nothing at all is named without a checkpoint, until the next word of any kind.
           and case when a.metadata ? 'checkpointId'
             then e.type = 'SCAN' and e.metadata ->> 'checkpointId' = a.metadata ->> 'checkpointId'
-            else e.user_id = a.officer_id and (e.type <> 'SYSTEM' or e.metadata @> '{"isManualCheckIn": true}')
+            else e.user_id = a.officer_id and e."timestamp" > missed_at and (e.type <> 'SYSTEM' or e.metadata @> '{"isManualCheckIn": true}')
           end
       ))
       or (p_since is null and a."timestamp" > now() - interval '1 day' and a.type = 'LOCATION_MISMATCH')

@@ -114,6 +114,11 @@ begin
   if new.is_active then
     new.stop_reason := null;
   end if;
+  -- The hours of before were paid without it, perhaps by what it told then.
+  if tg_op = 'UPDATE' and new.report_type = 'payroll_report' and old.report_type <> 'payroll_report' then
+    new.told_since := least(old.told_day + 1, (old.told_at at time zone old.timezone)::date);
+    new.told_before := null;
+  end if;
   -- Whoever starts a stopped report again has looked at where it goes.
   if (tg_op = 'INSERT' and new.last_of is null) or (current_user = 'authenticated'
     and (new.recipients, new.is_active) is distinct from (old.recipients, old.is_active))

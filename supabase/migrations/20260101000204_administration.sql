@@ -36,6 +36,8 @@ begin
   -- Each switch of an agency's push messages counts by itself.
   before := before || coalesce(nullif(before -> 'push_notification_settings', 'null'), '{}');
   after := after || coalesce(nullif(after -> 'push_notification_settings', 'null'), '{}');
+  before := before || jsonb_build_object('reviewedByName', before #> '{metadata,reviewedByName}');
+  after := after || jsonb_build_object('reviewedByName', after #> '{metadata,reviewedByName}');
   select jsonb_object_agg(key, jsonb_strip_nulls(jsonb_build_object('old', before -> key, 'new', after -> key)))
   into changes
   from jsonb_object_keys(coalesce(after, before)) key
@@ -69,6 +71,13 @@ create trigger log_change after update on public.log_entries
     and old.content <> new.content
   )
   execute function app.log_change('record_changed', 'log_entry', 'content');
+-- An incident itself tells its last review alone.
+create trigger log_lost_review after update on public.log_entries
+  for each row when (
+    current_user = 'authenticated' and old.organization_id is not null and old.metadata @> '{"reviewed": true}'
+    and old.metadata -> 'reviewedByName' is distinct from new.metadata -> 'reviewedByName'
+  )
+  execute function app.log_change('record_changed', 'log_entry', 'reviewedByName');
 create trigger log_change after update on public.shift_reports
   for each row when (
     current_user = 'authenticated' and old.organization_id is not null

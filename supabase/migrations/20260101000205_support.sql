@@ -49,6 +49,23 @@ create trigger fill_sender before insert on public.feedback_tickets
 create trigger touch_updated_at before update on public.feedback_tickets
   for each row execute function app.touch_updated_at();
 
+-- Operators share the tickets, and may wonder why one is closed.
+create function app.log_ticket_status() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  insert into public.platform_audit_logs (actor_id, actor_email, action, target_identifier, target_type, details)
+  values (
+    auth.uid(), auth.jwt() ->> 'email', 'update_ticket', concat('#', new.ticket_number), 'ticket',
+    jsonb_build_object('before', old.status, 'status', new.status)
+  );
+  return null;
+end
+$$;
+create trigger log_status after update on public.feedback_tickets
+  for each row when (current_user = 'authenticated' and old.status <> new.status)
+  execute function app.log_ticket_status();
+
 create table public.feedback_responses (
   id uuid primary key default gen_random_uuid(),
   ticket_id uuid not null references public.feedback_tickets on delete cascade,

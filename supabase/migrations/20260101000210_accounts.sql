@@ -26,7 +26,7 @@ begin
   insert into public.profiles (id, name, email, role, organization_id)
   values (
     new.id,
-    coalesce(nullif(sent ->> 'name', ''), sent ->> 'full_name'),
+    trim(coalesce(nullif(sent ->> 'name', ''), sent ->> 'full_name')),
     new.email,
     case when organization is null then 'GUARD' else 'ADMIN' end,
     organization

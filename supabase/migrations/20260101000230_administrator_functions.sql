@@ -90,7 +90,7 @@ begin
     left join public.profiles p on p.id = t.user_id
     where t.organization_id = app.admin_org()
       and p.organization_id is distinct from t.organization_id
-      and t.date > current_date - 90
+      and (t.date > current_date - 90 or t.status = 'PENDING')
     group by t.user_id
     order by 3 desc;
 end

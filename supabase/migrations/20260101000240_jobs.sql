@@ -294,7 +294,13 @@ begin
       when called_at is not null then 16
       else greatest(30, 15 + least(240, (
         select min((c ->> 'required_cadence_min')::integer) from jsonb_array_elements(s.checkpoints) c
-      )))
+      -- Whoever takes turns with a colleague walks every second round; whoever shares out the checkpoints walks each.
+      ) * case when exists (
+        select from public.log_entries e
+        join public.log_entries own on own.shift_id = s.id and own.type = 'SCAN'
+          and own.metadata ->> 'checkpointId' = e.metadata ->> 'checkpointId'
+        where e.site_id = s.site_id and e."timestamp" > heard_at and e.type = 'SCAN' and e.user_id <> g.user_id
+      ) then 2 else 1 end))
     end)
   on conflict (id) do nothing;
 

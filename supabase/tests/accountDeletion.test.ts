@@ -137,3 +137,24 @@ test('an agency goes with all its people, files and records, but not the operato
     },
   )
 })
+
+test('hours of a former officer that nobody has approved are never out of reach', async () => {
+  const { organizationId } = await findPerson('admin')
+  const listed = async () => {
+    const { data } = await (await signedInClient('admin')).rpc('list_former_officers')
+    return (data ?? []).map(({ id }: { id: string }) => id)
+  }
+  const add = async (status: string) => {
+    const id = crypto.randomUUID()
+    await backend.sql(
+      `insert into time_logs (user_id, organization_id, date, start_time, end_time, status)
+       values ($1, $2, current_date - 100, now() - interval '100 days', now() - interval '99.7 days', $3)`,
+      [id, organizationId, status],
+    )
+    return id
+  }
+  const [waiting, approved] = [await add('PENDING'), await add('APPROVED')]
+  const ids = await listed()
+  expect(ids).toContain(waiting)
+  expect(ids).not.toContain(approved)
+})

@@ -135,14 +135,15 @@ test('officers read whom to call at the client of today', async () => {
     await office.from('clients').insert(client).throwOnError()
   }
   const site = { organization_id: agency, client_name: 'Mill', contact_phone: '(510) 555-0101' }
-  const sites = ['Owen', 'Night porter'].map((contact_name) => ({ ...site, name: contact_name, contact_name }))
+  // As a phone's keyboard writes it.
+  const sites = ['Owen', 'owen ', 'Night porter'].map((contact_name) => ({ ...site, name: contact_name, contact_name }))
   const { data } = await office.from('sites').insert(sites).select('id').throwOnError()
   const ids = (data ?? []).map(({ id }) => id)
   const read = () => backend.sql('select contact_name from sites where id = any ($1) order by name', [ids])
   await office.from('clients').update({ contact_name: 'Nina' }).eq('name', 'Mill').throwOnError()
-  expect(await read()).toEqual([{ contact_name: 'Night porter' }, { contact_name: 'Nina' }])
+  expect(await read()).toEqual(['Night porter', 'Nina', 'Nina'].map((contact_name) => ({ contact_name })))
   await office.from('sites').update({ client_name: 'Dock' }).in('id', ids).throwOnError()
-  expect(await read()).toEqual([{ contact_name: 'Night porter' }, { contact_name: 'Pete' }])
+  expect(await read()).toEqual(['Night porter', 'Pete', 'Pete'].map((contact_name) => ({ contact_name })))
   await backend.sql('delete from sites where id = any ($1)', [ids])
 })
 

@@ -80,16 +80,19 @@ test('no desk hears of a missed round that was walked since, neither at first no
     const answers = await Promise.all(desks.map((desk) => admin.rpc('read_alerts', desk).throwOnError()))
     return answers.map(({ data }) => data.length)
   }
-  const record = (userId: string, type: string, metadata = {}) =>
+  const record = (userId: string, type: string, metadata = {}, minutesAgo = 5) =>
     backend.sql(
       `insert into log_entries (user_id, organization_id, type, content, audience, "timestamp", metadata)
-       values ($1, $2, $3, '', 'both', now() - interval '5 minutes', $4)`,
-      [userId, organizationId, type, JSON.stringify(metadata)],
+       values ($1, $2, $3, '', 'both', now() - $5 * interval '1 minute', $4)`,
+      [userId, organizationId, type, JSON.stringify(metadata), minutesAgo],
     )
   await record(id, 'SCAN', { checkpointId: 'roof' })
   expect(await readMissed()).toEqual([1, 1])
-  await record((await findPerson('admin')).id, 'SCAN', { checkpointId: 'gate' })
-  expect(await readMissed()).toEqual([0, 0])
+  const colleague = (await findPerson('admin')).id
+  await record(colleague, 'SCAN', { checkpointId: 'gate' }, 150)
+  expect(await readMissed()).toEqual([1, 1])
+  await record(colleague, 'SCAN', { checkpointId: 'gate' }, 40)
+  expect(await readMissed(), 'by a colleague whose phone had no line').toEqual([0, 0])
 
   // Of somebody beside a walking colleague, any word takes it back.
   await backend.sql('delete from log_entries where user_id = $1 and "timestamp" > $2', [id, occurred_at])

@@ -356,7 +356,9 @@ test('a bad night: every alert reaches each who should have it once, calls for h
   interceptRequests(({ url, body }) => {
     if (url.host === 'oauth2.googleapis.com') return Response.json({ access_token: 'access' })
     if (url.host === 'fcm.googleapis.com') {
-      const { token, notification } = JSON.parse(String(body)).message
+      const { token, notification, data } = JSON.parse(String(body)).message
+      // A tapped push hands the app nothing but its data.
+      expect(data.text).toBe(notification.body)
       sent.push({ to: token, text: notification.body })
       return Response.json({ name: 'message' })
     }
@@ -418,3 +420,22 @@ test('a bad night: every alert reaches each who should have it once, calls for h
   expect(lastCall).toBeLessThan(16)
   expect(await backend.sql('select id from outbox where sent_at is null or due_at is not null')).toEqual([])
 }, 60_000)
+
+test('mails that fail again and again hold up no push of a later alert', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { sendAlertMessages } = await openFunctions()
+  const tried: string[] = []
+  interceptRequests(({ url }) => {
+    if (url.host === 'oauth2.googleapis.com') return Response.json({ access_token: 'access' })
+    if (!['fcm.googleapis.com', 'api.resend.com'].includes(url.host)) return undefined
+    tried.push(url.host)
+    return url.host === 'fcm.googleapis.com' ? Response.json({ name: 'message' }) : new Response('', { status: 403 })
+  })
+  for (let n = 0; n < 10; n++) await raise('GPS_OVERRIDE')
+  await sendAlertMessages()
+  await backend.sql('update outbox set due_at = now() where due_at is not null')
+  tried.length = 0
+  await raise('GUARD_UNRESPONSIVE')
+  await sendAlertMessages()
+  expect(tried.lastIndexOf('fcm.googleapis.com')).toBeLessThan(8)
+}, 20_000)

@@ -59,6 +59,27 @@ beforeAll(async () => {
   )
 })
 
+test('the client of a large site reads the whole path on it', async () => {
+  const officer = await signedInClient('officer')
+  const { body: link } = await postFunction('create-report-share-link', { reportId: report.id }, officer)
+  await backend.sql(
+    `update guard_paths p set location_lat = s.site_location_lat + 0.0126, location_lng = s.site_location_lng
+     from shifts s where s.id = $1 and p.shift_id = s.id`,
+    [report.shift],
+  )
+  const countPoints = async (radiusM: number) => {
+    await backend.sql('update sites set geofence_radius = $2 where id = (select site_id from shifts where id = $1)', [
+      report.shift,
+      radiusM,
+    ])
+    const { body } = await postFunction('get-public-shift-report', { token: link.token })
+    return (body.pathPoints as object[]).length
+  }
+  expect(await countPoints(150), '1.4 km away').toBe(0)
+  expect(await countPoints(2000)).toBeGreaterThan(0)
+  await backend.sql('update guard_paths set location_lat = 38.5123 where shift_id = $1', [report.shift])
+})
+
 test('officers and administrators share reports of their own, and the link opens without an account', async () => {
   const { status, body } = await postFunction(
     'create-report-share-link',

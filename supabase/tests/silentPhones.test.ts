@@ -464,6 +464,27 @@ test('a scan is a sign of life, though the phone was put away before it told any
   expect([await findNews(), await findNews()]).toEqual([['GUARD_HEARD_AGAIN'], []])
 })
 
+test.each([
+  ['the same checkpoint', 'gate', []],
+  ['another one', 'roof', ['GUARD_UNRESPONSIVE']],
+])('a phone rests in the pocket while a colleague has walked the round between to %s', async (_, checkpoint, news) => {
+  const shift = await startPatrol(100, 60)
+  const colleague = await addPerson(agency)
+  await backend.sql(
+    `insert into log_entries (user_id, shift_id, site_id, type, content, audience, metadata, "timestamp")
+     select person, case person when s.user_id then s.id end, s.site_id, 'SCAN', 'Scan', 'both',
+       jsonb_build_object('checkpointId', checkpoint), at
+     from shifts s cross join (values ($1::uuid, 'gate', $2::timestamptz), ($3::uuid, $4, $5::timestamptz)) scan (person, checkpoint, at)
+     where s.id = $6`,
+    [officer.id, minutesAgo(101), colleague.id, checkpoint, minutesAgo(40), shift],
+  )
+  expect(await findNews()).toEqual(news)
+  await backend.sql('delete from admin_alerts where officer_id = $1', [officer.id])
+  await backend.sql('update log_entries set "timestamp" = $2 where user_id = $1', [officer.id, minutesAgo(137)])
+  await hear(136)
+  expect(await findNews(), 'the own next round is over').toEqual(['GUARD_UNRESPONSIVE'])
+})
+
 test('a phone that dies after an entry was heard until then: so the silence is told, and the shift is paid', async () => {
   const shift = await startPatrol(SILENT_MINUTES)
   const scan = await handIn(shift, 'SCAN', 4)

@@ -84,11 +84,13 @@ function composePush({ alert, payload: { tokens, isAnswered } }: AlertMessage) {
   const age = delayMs > MAX_DELAY_MS ? `${formatDuration(delayMs)} ago: ` : ''
   const answer = isAnswered ? `${alert.answered_by_name ?? 'A colleague'} has answered. ` : ''
   const channelId = type === 'EMERGENCY' && !isAnswered ? 'emergency_alerts' : 'incident_alerts'
+  const body = cutText(answer + age + details, MAX_PUSH_BODY_LENGTH)
   return preparePush({
     tokens,
     title: formatAlertTitle(type),
-    body: cutText(answer + age + details, MAX_PUSH_BODY_LENGTH),
-    data: { alertId, alertType: type, channelId, path: findPath(alert) },
+    body,
+    // A tap hands the app nothing else.
+    data: { alertId, alertType: type, channelId, path: findPath(alert), text: body },
   })
 }
 

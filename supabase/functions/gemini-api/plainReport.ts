@@ -1,6 +1,6 @@
 import type { ReportIncident, StructuredReportData } from '../../../src/types/structuredReport.ts'
 import { readShownLength } from '../../../src/utils/formatDuration.ts'
-import { tellColleagueScans } from '../../../src/utils/reports/compliance.ts'
+import { tellColleagueIncidents, tellColleagueScans } from '../../../src/utils/reports/compliance.ts'
 import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
 import { nameChangedClocks, nameDoubledClock } from '../../../src/utils/reports/reportDateTime.ts'
 import { QUIET, QUIET_SO_FAR, UNFINISHED } from '../../../src/utils/reports/reportState.ts'
@@ -82,7 +82,7 @@ function writeHead({ officer, site, clock, facts }: ReportMatter): string[] {
 
 function writeSummary({ clock, logs, facts, isUnfinished }: ReportMatter): string {
   const { totalCheckpointsVisited: visited, totalCheckpointsExpected: expected, incidents } = facts
-  const { shiftStartTime, shiftEndTime, checkpoints } = facts
+  const { shiftStartTime, shiftEndTime, checkpoints, lastColleagueScanAt = 0 } = facts
   const shared = visited - checkpoints.length
   const coverage = visited === expected ? 'Every checkpoint' : `${visited} of ${count(expected, 'checkpoint')}`
   const isOne = visited === expected || [visited, expected].includes(1)
@@ -96,11 +96,15 @@ function writeSummary({ clock, logs, facts, isUnfinished }: ReportMatter): strin
   const signs = logs.filter(({ metadata }) => metadata?.action !== 'PATROL_END').map(({ timestamp }) => timestamp)
   const lastSign = Math.max(shiftStartTime, ...signs)
   const isSilent = expected > 0 && shiftEndTime - lastSign > SILENCE_MS
+  // Of two officers, one may stay at the gate, or have walked the first half of the night.
+  const lastRecord = Math.max(lastSign, lastColleagueScanAt)
   const calm = isSilent || isUnfinished ? QUIET_SO_FAR : QUIET
+  const others = tellColleagueIncidents(facts.colleagueIncidentCount)
   return [
     expected > 0 && `${coverage} ${isOne ? 'was' : 'were'} scanned${shared ? `, ${shared} by a colleague alone` : ''}.`,
-    events.length > 0 ? `The officer recorded ${new Intl.ListFormat('en-GB').format(events)}.` : calm,
-    isSilent && `Nothing was recorded after ${clock.time(lastSign)}.`,
+    events.length > 0 ? `The officer recorded ${new Intl.ListFormat('en-GB').format(events)}.` : !others && calm,
+    others,
+    isSilent && shiftEndTime - lastRecord > SILENCE_MS && `Nothing was recorded after ${clock.time(lastRecord)}.`,
     isUnfinished && UNFINISHED,
   ]
     .filter(Boolean)

@@ -1,5 +1,11 @@
+import { tellColleagueIncidents } from '../../../src/utils/reports/compliance.ts'
 import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
-import { gatherShiftFacts, type ShiftCheckpoint } from '../../../src/utils/reports/shiftFacts.ts'
+import {
+  type ColleagueScanRow,
+  countColleagueIncidents,
+  gatherShiftFacts,
+  type ShiftCheckpoint,
+} from '../../../src/utils/reports/shiftFacts.ts'
 import { writeText } from '../_shared/ai.ts'
 import { type Body, isId, Refusal } from '../_shared/answers.ts'
 import { createAssistantClock } from '../_shared/assistant/clock.ts'
@@ -46,7 +52,10 @@ async function checkOfficer(body: Body, caller: Caller): Promise<void> {
 
 async function readMatter(body: Body, caller: Caller): Promise<ReportMatter> {
   const logs = readList<ReportLog>(body.logs).slice(-MAX_LOGS)
-  const site = await readSite(body.shiftId, caller)
+  const [site, colleagueIncidentCount] = await Promise.all([
+    readSite(body.shiftId, caller),
+    readColleagueIncidents(body.shiftId, caller),
+  ])
   return {
     officer: String(body.guardName || 'Unknown officer'),
     site,
@@ -54,7 +63,7 @@ async function readMatter(body: Body, caller: Caller): Promise<ReportMatter> {
     clock: createAssistantClock(isTimeZone(site?.timezone) ? site.timezone : body.timezone),
     logs,
     omittedCount: readNumber(body.omittedCount),
-    facts: { ...gatherFacts(body, logs), ...(body.facts as Partial<ReportMatter['facts']>) },
+    facts: { ...gatherFacts(body, logs), ...(body.facts as Partial<ReportMatter['facts']>), colleagueIncidentCount },
   }
 }
 
@@ -78,6 +87,13 @@ async function readSite(shiftId: unknown, { client }: Caller) {
   return data?.site_name ? { name: data.site_name, address: data.site_address, timezone: data.timezone } : null
 }
 
+/** The phone knows its own officer's alone. */
+async function readColleagueIncidents(shiftId: unknown, { client }: Caller): Promise<number> {
+  if (!isId(shiftId)) return 0
+  const { data } = await client.rpc('list_colleague_scans', { p_shift_id: shiftId })
+  return countColleagueIncidents((data ?? []) as ColleagueScanRow[])
+}
+
 function readList<Item>(value: unknown): Item[] {
   return Array.isArray(value) ? value : []
 }
@@ -97,7 +113,7 @@ function writePrompt({ officer, site, clock, logs, omittedCount, facts }: Report
     `Never scanned: ${listMissedCheckpoints(visits).join(', ') || 'none'}`,
     `Scanned by a colleague on the same watch: ${scannedByColleagues?.join(', ') || 'none'}`,
     `Compliance: ${complianceScore === undefined ? 'not measured' : `${complianceScore}%`}`,
-    `Incidents: ${incidents.length}`,
+    `Incidents: ${incidents.length}. ${tellColleagueIncidents(facts.colleagueIncidentCount)}`,
     omittedCount ? `Log, without ${omittedCount} earlier scans:` : 'Log:',
     ...logs.map(({ timestamp, type, content, metadata }) =>
       [clock.moment(timestamp), type, content, metadata && JSON.stringify(metadata)].filter(Boolean).join(' | '),

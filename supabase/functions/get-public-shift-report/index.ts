@@ -40,14 +40,15 @@ Deno.serve(
     }
 
     const record = await readShiftRecord(service, report.shift_id)
-    const [agency, media] = await Promise.all([
+    const [agency, reachM, media] = await Promise.all([
       readLetterhead(report.organization_id),
+      findReach(service, report.site_id),
       signMedia(service, collectShiftMedia(report, record.entries), Date.parse(link.expires_at)),
     ])
     const site = toPublicSite(report, record.shift)
     return {
       agency,
-      report: toPublicReport(report, site.location),
+      report: toPublicReport(report, site.location, reachM),
       site,
       pathPoints: record.path
         .map((point) => ({
@@ -55,7 +56,7 @@ Deno.serve(
           lng: point.location_lng,
           timestamp: Date.parse(point.timestamp),
         }))
-        .filter((point) => isAround(site.location, point)),
+        .filter((point) => isAround(site.location, point, reachM)),
       media,
       structuredData: gatherReportFacts(report, record, media) ?? undefined,
       expiresAt: link.expires_at,
@@ -97,7 +98,7 @@ async function signMedia(service: SupabaseClient, media: StoredMedium[], until: 
 }
 
 /** The handoff note stays among the officers, who are told so: gates and alarms have codes. */
-function toPublicReport(report: ReportRow, site: Place | undefined): object {
+function toPublicReport(report: ReportRow, site: Place | undefined, reachM: number): object {
   const { end_location_lat: lat, end_location_lng: lng } = report
   const end = lat === null || lng === null ? undefined : { lat, lng }
   return {
@@ -116,7 +117,7 @@ function toPublicReport(report: ReportRow, site: Place | undefined): object {
     summary: report.summary,
     vcBreakdown: report.vc_breakdown,
     vcTier: report.vc_tier,
-    endLocation: end && isAround(site, end) ? end : undefined,
+    endLocation: end && isAround(site, end, reachM) ? end : undefined,
   }
 }
 
@@ -137,8 +138,16 @@ function toPublicSite(report: ReportRow, shift: ShiftRecord['shift']) {
 }
 
 /** Many end their watch at home. Clients read where the officer was around the site, not the way to that door. */
-function isAround(site: Place | undefined, place: Place): boolean {
-  return !site || calculateDistance(site.lat, site.lng, place.lat, place.lng) <= SURROUNDINGS_M
+function isAround(site: Place | undefined, place: Place, reachM: number): boolean {
+  return !site || calculateDistance(site.lat, site.lng, place.lat, place.lng) <= reachM
+}
+
+/** A port or campus may reach further than the surroundings of most sites. */
+async function findReach(service: SupabaseClient, siteId: string | null): Promise<number> {
+  if (!siteId) return SURROUNDINGS_M
+  const sites = service.from('sites').select('geofence_radius').eq('id', siteId)
+  const site = unwrap(await sites.maybeSingle<{ geofence_radius: number }>())
+  return Math.max(SURROUNDINGS_M, site?.geofence_radius ?? 0)
 }
 
 /** The app writes 0 and 0 where it knows no position. */

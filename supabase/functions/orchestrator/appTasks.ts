@@ -14,6 +14,8 @@ export function answerAppTask(task: string, clock: AssistantClock): string {
   return `Noted at ${clock.time(clock.now)}.`
 }
 
+const EVENT_HEAD = /^(\S.{2,20}?): \[([A-Z_]+)\] /m
+
 interface WalkEvent {
   time: string
   type: string
@@ -21,8 +23,10 @@ interface WalkEvent {
 }
 
 function summarizeWalk(task: string): string {
-  const events = [...task.matchAll(/^(\S.{2,20}?): \[([A-Z_]+)\] (.*)$/gm)].map(
-    ([, time = '', type = '', content = '']): WalkEvent => ({ time, type, content }),
+  // What people write may have several lines.
+  const [, ...parts] = task.split(EVENT_HEAD)
+  const events = parts.flatMap((time, i): WalkEvent[] =>
+    i % 3 === 0 ? [{ time, type: parts[i + 1] ?? '', content: parts[i + 2] ?? '' }] : [],
   )
   const ofType = (...types: string[]) => events.filter(({ type }) => types.includes(type))
   const scans = ofType('SCAN')
@@ -33,6 +37,10 @@ function summarizeWalk(task: string): string {
     ...ofType('INCIDENT', 'ALERT', 'OBSERVATION').map(
       ({ time, type, content }) => `${capitalize(type)} at ${time}: ${endSentence(dropTag(content))}`,
     ),
+    ...ofType('SYSTEM').flatMap(({ time, content }) => {
+      const [, notes] = /^Manual Location Check-In\s+Notes: (.+)/s.exec(content) ?? []
+      return notes ? [`Check-in at ${time}: ${endSentence(toLine(notes))}`] : []
+    }),
     ...(photoCount > 0 ? [`${count(photoCount, 'photo upload')}.`] : []),
   ]
   return ['Patrol walk completed.', ...(told.length > 0 ? told : ['Nothing special to report.'])].join(' ')

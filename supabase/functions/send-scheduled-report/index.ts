@@ -13,6 +13,17 @@ Deno.serve(
     if (!schedule) throw new Refusal(404, 'This scheduled report was not found.')
     const delivery = await deliverScheduledReport(schedule, userId)
     if (delivery.status === 'failed') throw new Refusal(502, delivery.error ?? 'The report could not be sent.')
+    const logged = await client.rpc('log_audit_event', {
+      p_organization_id: schedule.organization_id,
+      p_actor_id: userId,
+      p_action: 'report_mailed',
+      p_resource_type: 'scheduled_report',
+      p_resource_id: schedule.id,
+      p_resource_name: schedule.name,
+      p_metadata: { to: delivery.sent },
+    })
+    // The mails are out all the same.
+    if (logged.error) console.error('A report sent on request was not logged', logged.error)
     return { success: true, message: describe(delivery) }
   }),
 )

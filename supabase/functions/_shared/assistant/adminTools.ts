@@ -23,6 +23,9 @@ const MAX_INCIDENTS = 50
 /** For checkpoints without a cadence of their own, as on the phones. */
 const DEFAULT_CADENCE_MIN = 60
 const MINUTE_MS = 60_000
+const FULL_WEEK_MS = 40 * 60 * MINUTE_MS
+/** Whoever is as near to a full week may pass it with the next one. */
+const LONG_SHIFT_MS = 8 * 60 * MINUTE_MS
 
 export const ADMIN_TOOLS: AssistantTool[] = [
   {
@@ -39,24 +42,60 @@ export const ADMIN_TOOLS: AssistantTool[] = [
   { name: 'overdue_checkpoints', about: /checkpoint|overdue|missed|late/i, run: readOverdueCheckpoints },
 ]
 
-async function readOfficersOnPatrol({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
-  const rows = unwrap(
+interface PatrolRow {
+  user_id: string
+  site_name: string | null
+  shift_start_time: string | null
+  updated_at: string
+  profiles: Named | null
+}
+
+async function readPatrols({ client, organizationId }: Admin): Promise<PatrolRow[]> {
+  return unwrap(
     await client
       .from('guards')
-      .select('site_name, shift_start_time, updated_at, profiles:user_id(name)')
+      .select('user_id, site_name, shift_start_time, updated_at, profiles:user_id(name)')
       .eq('organization_id', organizationId)
       .in('status', ['ON_PATROL', 'INCIDENT'])
       .order('shift_start_time')
+      .overrideTypes<PatrolRow[], { merge: false }>(),
+  )
+}
+
+async function readOfficersOnPatrol(admin: Admin, clock: AssistantClock): Promise<string> {
+  const [patrols, incidents] = await Promise.all([readPatrols(admin), readOpenIncidents(admin, clock)])
+  const tell = (time: string) => (clock.day(time) === clock.day(clock.now) ? clock.time(time) : clock.moment(time))
+  const lines = patrols.map((row) => {
+    const { user_id: id, shift_start_time: start } = row
+    const since = start ? `since ${tell(start)}` : 'without a start time'
+    // Phones tell only that they patrol.
+    const incident = incidents.find(
+      ({ user_id: reporter, timestamp }) => reporter === id && Date.parse(timestamp) >= Date.parse(start ?? timestamp),
+    )
+    const state = incident ? `, **open ${incident.severity} incident** of ${tell(incident.timestamp)}` : ''
+    return `**${row.profiles?.name ?? 'An officer'}** at ${row.site_name ?? 'an unnamed site'}, ${since}, last heard of at ${tell(row.updated_at)}${state}`
+  })
+  return writeSection('Officers on patrol', lines, 'Nobody is on patrol right now.')
+}
+
+/** The severe ones that nobody has reviewed, the gravest first. */
+async function readOpenIncidents({ client, organizationId }: Admin, clock: AssistantClock) {
+  const rows = unwrap(
+    await client
+      .from('log_entries')
+      .select('user_id, severity, timestamp, metadata')
+      .eq('organization_id', organizationId)
+      .eq('type', 'INCIDENT')
+      .in('severity', ['CRITICAL', 'HIGH'])
+      .gte('timestamp', new Date(clock.now - DAY_MS).toISOString())
+      .order('severity')
+      .order('timestamp', { ascending: false })
       .overrideTypes<
-        { site_name: string | null; shift_start_time: string | null; updated_at: string; profiles: Named | null }[],
+        { user_id: string; severity: string; timestamp: string; metadata: { reviewed?: boolean } | null }[],
         { merge: false }
       >(),
   )
-  const lines = rows.map((row) => {
-    const since = row.shift_start_time ? `since ${clock.time(row.shift_start_time)}` : 'without a start time'
-    return `**${row.profiles?.name ?? 'An officer'}** at ${row.site_name ?? 'an unnamed site'}, ${since}, last heard of at ${clock.time(row.updated_at)}`
-  })
-  return writeSection('Officers on patrol', lines, 'Nobody is on patrol right now.')
+  return rows.filter(({ metadata }) => !metadata?.reviewed)
 }
 
 async function readIncidents({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
@@ -195,7 +234,8 @@ function describeExpiry(expiration: string, clock: AssistantClock): string {
   return `${days < 0 ? 'has expired' : `expires in ${count(days, 'day')}`} (${expiration.slice(0, 10)})`
 }
 
-async function readHours({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
+async function readHours(admin: Admin, clock: AssistantClock): Promise<string> {
+  const { client, organizationId } = admin
   const rows = unwrap(
     await client
       .from('time_logs')
@@ -211,15 +251,30 @@ async function readHours({ client, organizationId }: Admin, clock: AssistantCloc
   for (const { user_id: id, start_time: start, end_time: end } of rows) {
     worked.set(id, (worked.get(id) ?? 0) + Date.parse(end) - Date.parse(start))
   }
+  const running = new Map<string, number>()
+  for (const { user_id: id, shift_start_time: start } of await readPatrols(admin)) {
+    if (!start) continue
+    running.set(id, clock.now - Date.parse(start))
+    worked.set(id, (worked.get(id) ?? 0) + clock.now - Date.parse(start))
+  }
   // However old: the forgotten ones, above all.
   const pendingCount = await countRows(
     client.from('time_logs').select('id', ONLY_COUNT).eq('organization_id', organizationId).eq('status', 'PENDING'),
   )
   const lines = [...worked]
     .sort(([, one], [, other]) => other - one)
-    .map(([id, workedMs]) => `**${names.get(id) ?? 'A former officer'}**: ${formatDuration(workedMs)}`)
+    .map(([id, workedMs]) => {
+      const runningMs = running.get(id)
+      const part = runningMs === undefined ? '' : `, ${formatDuration(runningMs)} of them on the running watch`
+      return `**${names.get(id) ?? 'A former officer'}**: ${formatDuration(workedMs)}${part}${describeOvertime(workedMs)}`
+    })
   if (pendingCount > 0) lines.push(`Entries that wait for approval: ${pendingCount}`)
   return writeSection('Hours of the last 7 days', lines, 'No hours were recorded in the last 7 days.')
+}
+
+function describeOvertime(workedMs: number): string {
+  if (workedMs > FULL_WEEK_MS) return ', over 40 hours'
+  return workedMs > FULL_WEEK_MS - LONG_SHIFT_MS ? ', near 40 hours' : ''
 }
 
 async function readCompliance({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
@@ -251,6 +306,7 @@ async function readCompliance({ client, organizationId }: Admin, clock: Assistan
 async function readOverdueCheckpoints({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
   interface Patrol {
     shift_start_time: string
+    updated_at: string
     sites: Named & {
       id: string
       checkpoints: {
@@ -265,7 +321,7 @@ async function readOverdueCheckpoints({ client, organizationId }: Admin, clock: 
     await client
       .from('guards')
       .select(
-        'shift_start_time, sites!site_id!inner(id, name, checkpoints(name, last_scanned, required_cadence_min, created_at))',
+        'shift_start_time, updated_at, sites!site_id!inner(id, name, checkpoints(name, last_scanned, required_cadence_min, created_at))',
       )
       .eq('organization_id', organizationId)
       .in('status', ['ON_PATROL', 'INCIDENT'])
@@ -275,18 +331,26 @@ async function readOverdueCheckpoints({ client, organizationId }: Admin, clock: 
   )
   // Of several officers at one site, the first has to have walked for longest.
   const bySite = new Map(patrols.toReversed().map((patrol) => [patrol.sites.id, patrol]))
-  const overdue = [...bySite.values()].flatMap(({ shift_start_time: start, sites: site }) =>
-    site.checkpoints.map(({ name, last_scanned: scanned, required_cadence_min: cadence, created_at: added }) => {
+  const overdue = [...bySite.values()].flatMap(({ shift_start_time: start, sites: site }) => {
+    const heardAt = Math.min(
+      ...patrols.filter(({ sites: { id } }) => id === site.id).map(({ updated_at: heard }) => Date.parse(heard)),
+    )
+    return site.checkpoints.map(({ name, last_scanned: scanned, required_cadence_min: cadence, created_at: added }) => {
       // Whoever has just begun is not late for the rounds of the night before.
       const since = Math.max(Date.parse(start), Date.parse(scanned ?? start), Date.parse(added))
       const dueMs = (cadence || DEFAULT_CADENCE_MIN) * MINUTE_MS
-      return { place: `**${toLine(name)}** at ${site.name}`, lateMs: clock.now - since - dueMs }
-    }),
-  )
+      // Without a line, a phone tells hours later of the rounds that were walked.
+      const doubt =
+        heardAt < since + dueMs
+          ? `, unless a phone without a line, last heard of at ${clock.time(heardAt)}, still brings a scan`
+          : ''
+      return { place: `**${toLine(name)}** at ${site.name}`, lateMs: clock.now - since - dueMs, doubt }
+    })
+  })
   const lines = overdue
     .filter(({ lateMs }) => lateMs >= MINUTE_MS)
     .sort((one, other) => other.lateMs - one.lateMs)
-    .map(({ place, lateMs }) => `${place}: overdue by ${formatDuration(lateMs)}`)
+    .map(({ place, lateMs, doubt }) => `${place}: overdue by ${formatDuration(lateMs)}${doubt}`)
   return writeSection('Overdue checkpoints', lines, 'No checkpoint is overdue where officers are on patrol.')
 }
 

@@ -73,13 +73,13 @@ async function readChangedHours(scope: ReportScope): Promise<WorkedRow[]> {
   )
 }
 
-/** Whoever was told of hours learns what becomes of them, also where their site has gone to another payroll since. */
+/** Whoever was told of hours learns what becomes of them, also where their site or officer has left the payroll. */
 function isOwn(scope: ReportScope, row: WorkedRow): boolean {
   const { schedule } = scope
   const siteId = findSite(row)
   const hasGone = !schedule.last_of && wasToldBy(schedule, row) && !findLeftSite(schedule, siteId)
   if (!isWantedSite(schedule, siteId) && !hasGone) return false
-  const isWanted = isWantedOfficer(schedule, row.user_id)
+  const isWanted = isWantedOfficer(schedule, row.user_id) || wasToldBy(schedule, row)
   scope.lacksOfficers ||= !isWanted
   return isWanted
 }
