@@ -195,6 +195,7 @@ it('ends a patrol without a network at once, and on the backend with its report'
   await expect(saving).rejects.toMatchObject({ savedLocally: true })
   expect(await act(() => app.result.current.patrol.endShift({ at, isReportWaiting: true }))).toBe(true)
   expect(app.result.current.patrol.activeSite).toBeNull()
+  expect(app.readToast('Shift Ended'), 'a closed app sends nothing').toContain('once this app is open')
   interceptRequests(({ url }) => (url.pathname.endsWith('/shift_reports') ? 'cut' : undefined))
   expect(await app.start(), 'while the end does not get through').toBe(false)
   expect(app.readToast('Cannot Start Patrol')).toMatch('still being sent')
@@ -299,6 +300,32 @@ it('tells the administrators of a start away from the site', async () => {
   )
   const readTold = () => backend.sql("select from shift_events where shift_id = $1 and event_type = 'ALERT'", [shiftId])
   await waitFor(async () => expect(await readTold()).toHaveLength(1))
+})
+
+it('tells nobody of a start within the radius of a large site', async () => {
+  await backend.sql('delete from admin_alerts')
+  const app = await open()
+  const place = { guardLocation: { lat: 40.0063, lng: -70 }, distanceToSite: 700, accuracy: 10 }
+  const options = { ...place, overrideUsed: false, reason: null }
+  const port = { ...site, geofenceRadius: 800 }
+  expect(await act(() => app.result.current.patrol.startPatrol(port, options))).toBe(true)
+  await wait(1000)
+  expect(await backend.sql('select type, details from admin_alerts')).toEqual([])
+})
+
+it.each([
+  [200, 250, false, true],
+  [200, 250, true, null],
+  [900, 250, false, null],
+  [900, 5000, false, null],
+])('knows whether an officer indoors began on site: %d m away, ±%d m, old: %s', async (...start) => {
+  const [distanceToSite, accuracy, isPlaceOld, isOnSite] = start
+  const app = await open()
+  const guardLocation = { lat: 40 + distanceToSite / 111_195, lng: -70 }
+  const options = { guardLocation, distanceToSite, accuracy, overrideUsed: true, reason: null, isPlaceOld }
+  expect(await act(() => app.result.current.patrol.startPatrol(site, options))).toBe(true)
+  const query = "select metadata -> 'isOnSite' as told from log_entries where metadata ->> 'action' = 'PATROL_START'"
+  await waitFor(async () => expect(await backend.sql(query)).toEqual([{ told: isOnSite }]))
 })
 
 it('tells them also when the phone finds its place after the start only', async () => {

@@ -17,13 +17,14 @@ let lastTime = 0
 
 export type NotificationData = Record<string, string>
 
-/** Shows a notification on this device at once. Never throws; outside the phone shell it does nothing. */
+/** Shows a notification on this device at once, or at that time, also while it sleeps. Never throws; outside the phone shell it does nothing. */
 export async function sendLocalNotification(
   title: string,
   body: string,
   channelId: string = PUSH_CHANNELS.GENERAL,
   data: NotificationData = {},
   id = createId(),
+  at?: Date,
 ): Promise<void> {
   if (!isNativeApp()) return
   try {
@@ -32,9 +33,21 @@ export async function sendLocalNotification(
       return
     }
     const { LocalNotifications } = await import('@capacitor/local-notifications')
-    await LocalNotifications.schedule({ notifications: [{ id, title, body, channelId, extra: data }] })
+    const schedule = at && { schedule: { at, allowWhileIdle: true } }
+    await LocalNotifications.schedule({ notifications: [{ id, title, body, channelId, extra: data, ...schedule }] })
   } catch (error) {
     logger.error('Error sending local notification:', error)
+  }
+}
+
+/** Takes back one that has not been shown yet. Never throws. */
+export async function cancelLocalNotification(id: number): Promise<void> {
+  if (!isNativeApp()) return
+  try {
+    const { LocalNotifications } = await import('@capacitor/local-notifications')
+    await LocalNotifications.cancel({ notifications: [{ id }] })
+  } catch (error) {
+    logger.error('Error cancelling local notification:', error)
   }
 }
 

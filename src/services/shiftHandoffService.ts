@@ -1,9 +1,8 @@
-import { HOUR_MS } from '../config/constants'
+import { DAY_MS, HOUR_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { ShiftReport } from '../types/shiftReport'
 import { readTime } from '../utils/clock'
 import { readStoredJson } from '../utils/readStoredJson'
-import { isMissingColumn } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { mapShiftReportRow } from './reports/shiftReportRows'
 
@@ -11,11 +10,6 @@ const logger = createLogger('ReportService')
 
 const MAX_TARGETED_NOTES = 5
 const MAX_BROADCAST_NOTES = 10
-
-interface HandoffRow {
-  handoff_to_guard_id: string | null
-  handoff_acknowledged_by?: Record<string, string> | null
-}
 
 /**
  * Notes that are still open for an officer who comes to the site: those for them by name, then those for everybody. Where they
@@ -88,11 +82,8 @@ export function readKeptNotes(guardId: string, siteId: string): ShiftReport[] {
 export async function acknowledgeHandoff(reportId: string, incomingGuardId: string): Promise<boolean> {
   requireBackendClient()
   try {
-    const report = await readHandoff(reportId)
-    if (!report) return false
-    const isWritten = report.handoff_to_guard_id
-      ? await acknowledgeTargeted(reportId, incomingGuardId)
-      : await acknowledgeBroadcast(reportId, incomingGuardId, report.handoff_acknowledged_by ?? {})
+    const { writeAcknowledgement } = await import('./reports/handoffAcknowledgement')
+    const isWritten = await writeAcknowledgement(reportId, incomingGuardId)
     if (isWritten) {
       logger.info('Handoff acknowledged', reportId, incomingGuardId)
       const { siteId, notes = [] } = readKept(incomingGuardId)
@@ -106,57 +97,31 @@ export async function acknowledgeHandoff(reportId: string, incomingGuardId: stri
   }
 }
 
-async function readHandoff(reportId: string): Promise<HandoffRow | null> {
-  const read = (columns: string) =>
-    requireBackendClient().from('shift_reports').select(columns).eq('id', reportId).maybeSingle<HandoffRow>()
-  let answer = await read('handoff_to_guard_id, handoff_acknowledged_by')
-  if (isMissingColumn(answer.error)) answer = await read('handoff_to_guard_id')
-  if (answer.error) logger.error('Error fetching report for acknowledgment:', answer.error)
-  else if (!answer.data) logger.error('Report not found for acknowledgment:', reportId)
-  return answer.data
-}
-
-/** Only the officer whom the note names can acknowledge it. */
-async function acknowledgeTargeted(reportId: string, guardId: string): Promise<boolean> {
-  const { error, count } = await requireBackendClient()
-    .from('shift_reports')
-    .update({ handoff_acknowledged_at: new Date(readTime()).toISOString() }, { count: 'exact' })
-    .eq('id', reportId)
-    .eq('handoff_to_guard_id', guardId)
-  if (error) logger.error('Error acknowledging targeted handoff:', error)
-  return !error && count === 1
-}
-
-async function acknowledgeBroadcast(
-  reportId: string,
-  guardId: string,
-  acknowledgedBy: Record<string, string>,
-): Promise<boolean> {
-  const now = new Date(readTime()).toISOString()
-  const write = (changes: object) =>
-    requireBackendClient().from('shift_reports').update(changes, { count: 'exact' }).eq('id', reportId)
-
-  // The backend merges the map with the stored one, so two officers at the same moment both stay in it.
-  const { error, count } = await write({ handoff_acknowledged_by: { ...acknowledgedBy, [guardId]: now } })
-  if (!isMissingColumn(error)) {
-    if (error) logger.error('Error acknowledging broadcast handoff:', error)
-    return !error && count === 1
-  }
-  logger.warn('handoff_acknowledged_by column not found, falling back to single ack')
-  const fallback = await write({ handoff_acknowledged_at: now })
-  if (fallback.error) logger.error('Fallback acknowledge also failed:', fallback.error)
-  return !fallback.error && fallback.count === 1
-}
-
 const linkKey = (guardId: string, siteId: string) => `tq_acknowledged_handoff_link:${guardId}:${siteId}`
 
-/** Remembers which note the officer took over, for the report of their own shift. */
-export function rememberAcknowledgedHandoffLink(guardId: string, siteId: string, reportId: string): void {
+/** Remembers which note the officer took over, for the report of their own shift, and what it says, for the hours until then. */
+export function rememberAcknowledgedHandoffLink(
+  guardId: string,
+  siteId: string,
+  reportId: string,
+  text?: string,
+): void {
   try {
-    localStorage.setItem(linkKey(guardId, siteId), JSON.stringify({ reportId, savedAt: readTime() }))
+    const texts = [...readAcknowledgedNotes(guardId, siteId), ...(text ? [text] : [])]
+    localStorage.setItem(linkKey(guardId, siteId), JSON.stringify({ reportId, savedAt: readTime(), texts }))
   } catch (error) {
     logger.warn('Failed to persist acknowledged handoff link locally', error)
   }
+}
+
+/** What the officer has acknowledged in this watch. */
+export function readAcknowledgedNotes(guardId: string, siteId: string): string[] {
+  const { savedAt = 0, texts = [] } = readStoredJson<{ savedAt?: number; texts?: string[] }>(
+    linkKey(guardId, siteId),
+    {},
+  )
+  // Where the office ended the last watch, nothing has removed them.
+  return savedAt > readTime() - DAY_MS ? texts : []
 }
 
 export function getRememberedAcknowledgedHandoffLink(guardId: string, siteId: string): string | undefined {

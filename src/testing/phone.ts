@@ -20,6 +20,7 @@ const METHODS: Record<string, string[]> = {
     'checkPermissions',
     'requestPermissions',
     'schedule',
+    'cancel',
     'removeDeliveredNotificationsById',
     'createChannel',
   ],

@@ -27,6 +27,7 @@ export function computeCheckpointEscalation(
   shiftStartTime: number,
   now: number,
   currentLevel: number,
+  hasLine = true,
 ): CheckpointEscalation | null {
   const { name } = checkpoint
   const cadenceMinutes = checkpoint.requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN
@@ -36,7 +37,8 @@ export function computeCheckpointEscalation(
   if (minutesOverdue > MAX_OVERDUE_MIN) return null
   const common = { minutesOverdue, cadenceMinutes, shouldNotifyAdmin: false }
   if (minutesOverdue >= SECURITY_BREACH_OVERDUE_MIN) {
-    const alertMessage = `SECURITY BREACH: Checkpoint ${name} overdue by ${minutesOverdue} minutes. Admin notified.`
+    const outlook = hasLine ? 'Admin notified.' : 'Admin not notified yet: no connection.'
+    const alertMessage = `SECURITY BREACH: Checkpoint ${name} overdue by ${minutesOverdue} minutes. ${outlook}`
     return currentLevel < 3 ? { ...common, level: 3, alertMessage, shouldNotifyAdmin: true } : null
   }
   if (minutesOverdue >= CRITICAL_OVERDUE_MIN) {
@@ -46,6 +48,14 @@ export function computeCheckpointEscalation(
   if (minutesOverdue < MISSED_SCAN_OVERDUE_MIN || currentLevel >= 1) return null
   const alertMessage = `MISSED SCAN: Checkpoint ${name} overdue by ${minutesOverdue} minutes (Required: every ${cadenceMinutes} min)`
   return { ...common, level: 1, alertMessage }
+}
+
+/** When the officer is to be warned next; null once the administrators hear of it. */
+export function findNextWarning(checkpoint: Watched, shiftStartTime: number, currentLevel: number): number | null {
+  const overdueMin = [MISSED_SCAN_OVERDUE_MIN, CRITICAL_OVERDUE_MIN][currentLevel]
+  const reference = findReference(checkpoint, shiftStartTime)
+  if (overdueMin === undefined || reference === null) return null
+  return reference + ((checkpoint.requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN) + overdueMin) * MINUTE_MS
 }
 
 /** Whether the checkpoint was scanned in time, so that its next delay counts from the beginning. */

@@ -20,7 +20,7 @@ it('names the checkpoint that is due next, and asks for no check-in where there 
   const checkpoints = [
     { id: 'a', name: 'Roof', requiredCadenceMin: 60, lastScanned: START },
     { id: 'b', name: 'Gate', requiredCadenceMin: 30, lastScanned: START + 10 * MINUTE_MS },
-    { id: 'c', name: 'Yard' },
+    { id: 'c', name: 'Yard', lastScanned: START - MINUTE_MS },
   ]
   expect(describe(45, { checkpoints })).toMatchObject({
     checkpoints: {

@@ -33,7 +33,7 @@ export function buildPatrolAgentContext(
       ...(hasPosition(site) && { location: { lat: location.lat, lng: location.lng } }),
     },
     shift: describeShift(shiftStartTime, site.expectedPatrolDurationMin, now),
-    checkpoints: describeCheckpoints(site.checkpoints, now),
+    checkpoints: describeCheckpoints(site.checkpoints, shiftStartTime, now),
     checkIn: describeCheckIns(site, logs, shiftStartTime, now),
     guardName,
     recentLogs: logs.slice(-MAX_RECENT_LOGS).map((entry) => ({
@@ -53,7 +53,15 @@ function describeShift(startTime: number, expectedMinutes = 0, now: number): Gua
   return { startTime, duration, expectedEndTime: startTime + expectedMinutes * MINUTE_MS, status }
 }
 
-function describeCheckpoints(checkpoints: Checkpoint[], now: number): GuardAgentInput['checkpoints'] {
+function describeCheckpoints(
+  siteCheckpoints: Checkpoint[],
+  shiftStartTime: number,
+  now: number,
+): GuardAgentInput['checkpoints'] {
+  // The site also tells of the watches before.
+  const checkpoints = siteCheckpoints.map((checkpoint) =>
+    (checkpoint.lastScanned ?? 0) < shiftStartTime ? { ...checkpoint, lastScanned: undefined } : checkpoint,
+  )
   const total = checkpoints.length
   const scanned = checkpoints.flatMap(({ name, lastScanned }) =>
     lastScanned === undefined ? [] : [{ checkpointName: name, scannedAt: lastScanned }],

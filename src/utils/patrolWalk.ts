@@ -1,5 +1,5 @@
 /** The texts of a patrol walk. */
-import { type LogEntry, LogEntryType } from '../types/log'
+import { LogAudience, type LogEntry, LogEntryType } from '../types/log'
 import type { PatrolWalk } from '../types/patrolEntry'
 import { countOf } from './countOf'
 import { cutText } from './cutText'
@@ -28,10 +28,15 @@ export function describeWalk(entries: LogEntry[]): string {
   return `Patrol completed. ${countOf(length, 'event')} logged during this route.`
 }
 
+/** Clients read the answer: talk, and what the phone warns its officer of, are none of their business. */
+function isForReaders({ type, audience }: LogEntry): boolean {
+  return type !== LogEntryType.CHAT && !(type === LogEntryType.SYSTEM && audience === LogAudience.OFFICER)
+}
+
 export function buildWalkQuestion(entries: LogEntry[]): string {
-  const lines = entries.map(
-    ({ timestamp, type, content }) => `${new Date(timestamp).toLocaleTimeString()}: [${type}] ${content}`,
-  )
+  const lines = entries
+    .filter(isForReaders)
+    .map(({ timestamp, type, content }) => `${new Date(timestamp).toLocaleTimeString()}: [${type}] ${content}`)
   return [INSTRUCTION, ...lines].join('\n')
 }
 

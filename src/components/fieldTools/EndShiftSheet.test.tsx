@@ -147,6 +147,23 @@ it('tells of an incident that the phone learns of only after "Confirm"', async (
   })
 })
 
+it('tells in its words also the note that was written down after "Confirm"', async () => {
+  let finish = (_isWritten: boolean) => {}
+  const writing = new Promise<boolean>((done) => {
+    finish = done
+  })
+  const sheet = { logs: [] as LogEntry[], finishNotes: () => writing }
+  const { rerender } = open(sheet)
+  confirm()
+  await wait(500)
+  const note = { id: crypto.randomUUID(), type: 'OBSERVATION', content: 'Dock door sticks' } as LogEntry
+  rerender(draw({ ...sheet, logs: [{ ...note, timestamp: startTime + 60_000 }] }))
+  await wait(100)
+  finish(true)
+  await waitFor(() => expect(endShift).toHaveBeenCalledOnce())
+  expect(await readReport()).toMatchObject({ told_entries: 1, summary: expect.stringContaining('Dock door sticks') })
+})
+
 it('asks when a forgotten watch ended, and proposes its last sign', async () => {
   startTime -= 24 * 3_600_000
   const forgottenSince = startTime + 8 * 3_600_000
@@ -255,6 +272,17 @@ it('closes the shift without a network, with a report of its own', async () => {
   expect(screen.getByText('Shift Report (Locally Generated)')).toBeTruthy()
 })
 
+it('tells whoever leaves without a line that the relief cannot read the note', async () => {
+  interceptRequests(() => 'cut')
+  open()
+  fireEvent.click(screen.getByRole('button', { name: 'Handoff Notes' }))
+  fireEvent.change(screen.getByLabelText('Notes for next officer'), { target: { value: 'Gas smell in P2' } })
+  confirm()
+  await screen.findByText('Report Saved Locally')
+  await waitFor(() => expect(endShift).toHaveBeenCalledOnce())
+  expect(screen.getByText(/please tell your relief what it says/)).toBeTruthy()
+})
+
 it('ends the watch at the time of the tap also when the app is closed while the report is written', async () => {
   const release = holdAnswers('gemini-api')
   open()
@@ -281,4 +309,12 @@ it('tells of a report that was half written when the phone ended the page', asyn
   open()
   await screen.findByText('Not sent yet: incident report')
   localStorage.removeItem(key)
+})
+
+it('says that the office reads a note for one officer, too', () => {
+  open({ otherOfficersOnSite: [{ id: 'relief', name: 'Ana Ruiz' }] })
+  fireEvent.click(screen.getByRole('button', { name: 'Handoff Notes' }))
+  fireEvent.click(screen.getByLabelText('Handoff To'))
+  fireEvent.click(screen.getByRole('option', { name: 'Ana Ruiz' }))
+  expect(screen.getByText(/^Notes will only be visible to/).textContent).toContain('your office')
 })

@@ -93,7 +93,8 @@ it('records nothing for a page that was left open until the next watch', async (
 it('proves nothing about a checkpoint that asks for a position', async () => {
   const asking = checkpoints.map((checkpoint) => ({ ...checkpoint, gpsVerificationEnabled: true }))
   render(page(LINK, { ...site, checkpoints: asking }))
-  await screen.findByText('Checkpoint verified successfully!')
+  await screen.findByText(/^Recorded, not verified: no position/)
+  expect(screen.queryByText(/North Gate verified at/)).toBeNull()
   const { metadata } = await readRow<{ metadata: Record<string, unknown> }>(
     "select metadata from log_entries where content like '%(GPS Unverified): North Gate'",
   )

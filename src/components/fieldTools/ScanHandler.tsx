@@ -19,6 +19,7 @@ const WAITING = 'border-primary/40 bg-primary/10 text-primary'
 const LOOKS: Record<ScanLinkStatus, StatusLook> = {
   processing: { icon: LoaderCircle, tone: WAITING },
   success: { icon: CircleCheck, tone: 'border-success/40 bg-success/10 text-success' },
+  unverified: { icon: TriangleAlert, tone: 'border-warning/40 bg-warning/10 text-warning' },
   not_logged_in: { icon: LogIn, tone: WAITING, link: { to: '/login', label: 'Log In' } },
   not_on_patrol: { icon: Route, tone: WAITING, link: { to: '/dashboard', label: 'Go to Dashboard' } },
   error: FAILED,
@@ -40,7 +41,9 @@ export function ScanHandler() {
         </span>
         {title && <h1 className="text-xl font-semibold wrap-anywhere">{title}</h1>}
         <p className="text-pretty text-muted-foreground">{message}</p>
-        {status === 'success' && <p className="text-sm text-muted-foreground">Redirecting to dashboard...</p>}
+        {(status === 'success' || status === 'unverified') && (
+          <p className="text-sm text-muted-foreground">Redirecting to dashboard...</p>
+        )}
         {status === 'not_logged_in' && <p className="text-sm">Then read the label again: this scan isn't recorded.</p>}
         {link && (
           <a href={link.to} className={classNames(BUTTON_LOOKS.primary, BUTTON_SIZES.lg, 'mt-4 w-full')}>

@@ -200,6 +200,47 @@ it('writes down what is dictated beside what is typed meanwhile, also what is st
   await waitFor(() => expect(onSubmit.mock.calls[0]?.[0]).toMatchObject({ description }))
 })
 
+it('writes down once what an Android phone hears, which calls each state of a growing sentence final', async () => {
+  let recogniser: Record<string, (event: object) => void> = {}
+  class Recognition {
+    constructor() {
+      recogniser = this as never
+    }
+    start() {}
+    abort() {}
+  }
+  vi.stubGlobal('SpeechRecognition', Recognition)
+  vi.spyOn(window.navigator, 'userAgent', 'get').mockReturnValue('Mozilla/5.0 (Linux; Android 14) Chrome/130 Mobile')
+  open(<IncidentModal isOpen onClose={onClose} onSubmit={onSubmit} userId={officer.id} />)
+  const hear = (...words: [string, number][]) =>
+    act(() =>
+      recogniser.onresult?.({
+        results: words.map(([transcript, confidence]) =>
+          Object.assign([{ transcript, confidence }], { isFinal: true }),
+        ),
+      }),
+    )
+  const written = () => screen.getByPlaceholderText<HTMLTextAreaElement>('Describe the incident details...').value
+  press('DICTATE')
+  const growing: [string, number][] = [
+    ['too', 0],
+    ['two men', 0],
+    ['two men at the gate', 0],
+  ]
+  hear(...growing.slice(0, 1))
+  hear(...growing.slice(0, 2))
+  hear(...growing)
+  expect(written()).toBe('')
+  expect(screen.getByText('two men at the gate...')).toBeTruthy()
+  hear(...growing, ['two men at the gate', 0.9])
+  expect(written()).toBe('two men at the gate')
+  hear(...growing, ['two men at the gate', 0.9], ['with', 0], ['with a ladder', 0])
+  // Some phones are sure of nothing.
+  act(() => recogniser.onend?.({}))
+  expect(written()).toBe('two men at the gate with a ladder')
+  vi.restoreAllMocks()
+})
+
 it('hands over a photo alone, several media together, ten at most, and keeps them until they are taken', async () => {
   const onAnalysis = vi.fn(async () => {})
   onSubmit.mockRejectedValueOnce(new Error('No room'))

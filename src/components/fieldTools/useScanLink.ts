@@ -11,14 +11,15 @@ import { LogAudience, LogEntryType } from '../../types/log'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
 import { readTime } from '../../utils/clock'
-import { describeScan } from '../../utils/scanDoubt'
+import { describeScan, findScanDoubt } from '../../utils/scanDoubt'
 
 const logger = createLogger('ScanHandler')
 
 const REDIRECT_DELAY_MS = 2000
 const FAILURE = 'Failed to record scan. Please try again using the in-app scanner.'
 
-export type ScanLinkStatus = 'processing' | 'success' | 'error' | 'not_logged_in' | 'not_on_patrol' | 'wrong_site'
+export type ScanLinkStatus =
+  'processing' | 'success' | 'unverified' | 'error' | 'not_logged_in' | 'not_on_patrol' | 'wrong_site'
 
 interface ScanLinkState {
   status: ScanLinkStatus
@@ -83,8 +84,14 @@ export function useScanLink() {
         metadata: { ...proof, checkpointId: id, checkpointName: name, scannedAt },
       })
       persistCheckpointLastScanned(site.id, id, scannedAt)
-      setOutcome({ status: 'success', message: 'Checkpoint verified successfully!' })
-      toast.success('Scan Recorded', `${name} verified at ${new Date(scannedAt).toLocaleTimeString()}`)
+      const doubt = findScanDoubt(proof)
+      if (doubt) {
+        setOutcome({ status: 'unverified', message: `Recorded, not verified: ${doubt}` })
+        toast.warning('Scan Not Verified', `Scan ${name} in the app to verify it.`)
+      } else {
+        setOutcome({ status: 'success', message: 'Checkpoint verified successfully!' })
+        toast.success('Scan Recorded', `${name} verified at ${new Date(scannedAt).toLocaleTimeString()}`)
+      }
       if (fate === 'signedOut') {
         toast.warning('Session Expired', 'Your work is saved on this device. Sign in to send it.')
       }
@@ -100,7 +107,7 @@ export function useScanLink() {
     if (currentUser && activeSite && shiftId) void record(currentUser, activeSite, shiftId)
   }, [checkpointId, siteId, currentUser, activeSite, shiftId])
 
-  const isDone = outcome?.status === 'success'
+  const isDone = outcome?.status === 'success' || outcome?.status === 'unverified'
   // In place of the link: Back would open it again, and record a visit that nobody made.
   const leave = useEffectEvent(() => void navigate('/dashboard', { replace: true }))
   useEffect(() => {

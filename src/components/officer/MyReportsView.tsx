@@ -91,6 +91,7 @@ export function MyReportsView({ user, onBack }: MyReportsViewProps) {
             correctionReason={shown.report.correctionReason}
             originalShiftStartTime={shown.report.originalShiftStartTime}
             originalShiftEndTime={shown.report.originalShiftEndTime}
+            colleagueIncidentCount={shown.colleagueIncidentCount}
             isEndShiftContext={false}
           />
         </Suspense>

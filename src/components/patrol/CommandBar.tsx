@@ -81,7 +81,7 @@ export function CommandBar(props: CommandBarProps) {
         holdIcon={onOpenTextNote && !isBusy ? Keyboard : undefined}
         holdMs={TEXT_NOTE_HOLD_MS}
         onTap={() => act('medium', onVoiceToggle)}
-        onHold={onOpenTextNote && openTextNote}
+        onHold={onOpenTextNote && !isRecording ? openTextNote : undefined}
       />
       {props.onOpenCamera && (
         <ActionButton

@@ -6,6 +6,7 @@ import { useNow } from '../../controllers/useNow'
 import { useNavigation } from '../../providers/NavigationProvider'
 import { usePatrol } from '../../providers/PatrolProvider'
 import { ToastPlace } from '../../providers/ToastContainer'
+import { readAcknowledgedNotes } from '../../services/shiftHandoffService'
 import type { ShiftEnd } from '../../types/patrol'
 import type { Site } from '../../types/site'
 import type { UpdateUser, User } from '../../types/user'
@@ -163,6 +164,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
               </p>
             )}
             <CurrentOverview
+              userId={user.id}
               site={site}
               aiSummary={summaryLine}
               logs={logs}
@@ -246,8 +248,12 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
 }
 
 /** With a clock and ages that go on by themselves. */
-function CurrentOverview(props: Omit<ComponentProps<typeof PatrolOverview>, 'currentTime'>) {
-  return <PatrolOverview {...props} currentTime={useNow(undefined, readTime)} />
+function CurrentOverview({
+  userId,
+  ...props
+}: Omit<ComponentProps<typeof PatrolOverview>, 'currentTime' | 'site'> & { userId: string; site: Site }) {
+  const currentTime = useNow(undefined, readTime)
+  return <PatrolOverview {...props} {...{ currentTime }} handoffNotes={readAcknowledgedNotes(userId, props.site.id)} />
 }
 
 /** Apart from the screen, which a probe every few seconds must not draw anew. */

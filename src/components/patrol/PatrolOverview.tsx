@@ -18,6 +18,8 @@ interface PatrolOverviewProps {
   isAiUpdating?: boolean
   guardLocation: OfficerPosition | null
   onOpenMap: () => void
+  /** What earlier officers left, and this one has acknowledged. */
+  handoffNotes?: string[]
 }
 
 export function PatrolOverview(props: PatrolOverviewProps) {
@@ -34,7 +36,7 @@ export function PatrolOverview(props: PatrolOverviewProps) {
       <div className="aspect-4/3 lg:row-span-2 lg:aspect-auto lg:min-h-96">
         <LastKnownLocationCard site={site} guardLocation={guardLocation} onOpenMap={onOpenMap} />
       </div>
-      <SiteBriefCard site={site} currentTime={currentTime} />
+      <SiteBriefCard site={site} currentTime={currentTime} handoffNotes={props.handoffNotes} />
     </div>
   )
 }
@@ -83,7 +85,11 @@ function Figure({ label, value, className = 'text-foreground' }: { label: string
   )
 }
 
-function SiteBriefCard({ site, currentTime }: { site: SiteBrief; currentTime: number }) {
+function SiteBriefCard({
+  site,
+  currentTime,
+  handoffNotes = [],
+}: Pick<PatrolOverviewProps, 'site' | 'currentTime' | 'handoffNotes'>) {
   const ofCheckpoints = (site.checkpoints ?? []).flatMap(({ name, instructions, requiredCadenceMin }) => {
     const head = requiredCadenceMin ? `${name} (every ${requiredCadenceMin} min)` : name
     return instructions ? `${head}: ${instructions}` : requiredCadenceMin ? head : []
@@ -116,6 +122,12 @@ function SiteBriefCard({ site, currentTime }: { site: SiteBrief; currentTime: nu
         {[site.instructions, ofCheckpoints.join('\n')].filter(Boolean).join('\n\n') ||
           'No specific instructions provided for this site.'}
       </p>
+      {handoffNotes.length > 0 && (
+        <>
+          <h3 className="mt-4 mb-1.5 text-label text-muted-foreground uppercase">Handoff Notes</h3>
+          <p className="text-sm whitespace-pre-wrap wrap-anywhere">{handoffNotes.join('\n\n')}</p>
+        </>
+      )}
     </Card>
   )
 }

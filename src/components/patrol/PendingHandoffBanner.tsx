@@ -118,7 +118,8 @@ function usePendingHandoffs(guardId: string, siteId: string, onNews: () => void)
   async function acknowledge(reportId: string) {
     if (!(await acknowledgeHandoff(reportId, guardId))) return toast.error('Failed', 'Could not acknowledge handoff')
     // The officer's own report will name it.
-    rememberAcknowledgedHandoffLink(guardId, siteId, reportId)
+    const note = handoffs.find(({ id }) => id === reportId)
+    rememberAcknowledgedHandoffLink(guardId, siteId, reportId, note && `${note.guardName}: ${note.handoffNotes}`)
     updateData((known) => known.filter(({ id }) => id !== reportId))
     toast.success('Handoff Acknowledged', 'Previous shift notes confirmed')
   }

@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { ThemeProvider } from '../../providers/ThemeProvider'
 import { ToastProvider } from '../../providers/ToastProvider'
@@ -29,6 +29,17 @@ test('takes a double tap for one, also on two buttons', () => {
   vi.advanceTimersByTime(200)
   press('Photo')
   expect(onOpenCamera).toHaveBeenCalledOnce()
+})
+
+test('ends a dictation also under a finger that stays down', () => {
+  vi.useFakeTimers({ now: 1_000_000 })
+  const [onVoiceToggle, onOpenTextNote] = [vi.fn(), vi.fn()]
+  render(<CommandBar isRecording isProcessing={false} {...{ onVoiceToggle, onOpenTextNote }} />)
+  const stop = screen.getByRole('button', { name: 'Stop recording note' })
+  fireEvent.pointerDown(stop)
+  vi.advanceTimersByTime(700)
+  fireEvent.pointerUp(stop)
+  expect([onVoiceToggle.mock.calls.length, onOpenTextNote.mock.calls.length]).toEqual([1, 0])
 })
 
 const LIMITS: ShiftLimits = {
@@ -104,4 +115,37 @@ test("keeps a note's category when it is changed, and the editor open when savin
   expect(field).toHaveProperty('value', 'light rain ')
   save()
   await vi.waitFor(() => expect(screen.queryByRole('textbox')).toBeNull())
+})
+
+test('leaves the next note open while the change of the one before is still on its way', async () => {
+  const notes = ['rain', 'fog'].map(
+    (text, index): LogEntry => ({ id: text, timestamp: index, type: 'OBSERVATION', content: `[Weather] ${text}` }),
+  )
+  let answer = () => {}
+  const onUpdateLog = () => new Promise<void>((resolve) => (answer = resolve))
+  render(
+    <ThemeProvider>
+      <ToastProvider>
+        <LogFeedOverlay
+          isOpen
+          logs={notes}
+          user={{ name: 'Dizi' }}
+          shiftStartTime={0}
+          assignedSiteName="Mill"
+          onClose={vi.fn()}
+          onUpdateLog={onUpdateLog}
+        />
+      </ToastProvider>
+    </ThemeProvider>,
+  )
+  const editNext = (value: string) => {
+    // The note that is open has no such button.
+    fireEvent.click(screen.getAllByRole('button', { name: 'Edit note' })[0] as HTMLElement)
+    fireEvent.change(screen.getByLabelText('Note'), { target: { value } })
+  }
+  editNext('heavy rain')
+  fireEvent.click(screen.getByRole('button', { name: 'Save' }))
+  editNext('fog at the gate, camera 3 is blind')
+  await act(async () => answer())
+  expect((screen.getByLabelText('Note') as HTMLTextAreaElement).value).toBe('fog at the gate, camera 3 is blind')
 })

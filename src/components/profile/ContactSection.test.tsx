@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { AuthContext } from '../../providers/AuthProvider'
 import { ToastProvider } from '../../providers/ToastProvider'
@@ -61,4 +61,14 @@ it('stores a name only when its field is left, and asks first where the licence 
   type('Mar')
   unmount()
   expect(save).toHaveBeenCalledTimes(1)
+})
+
+it('takes nobody for renamed whose name was stored with the blank that phones put after it', () => {
+  const guardCard = { validationStatus: 'validated', number: 'G1' }
+  const { save } = open({ id: 'me', name: 'Maria Lopez ', guardCard } as User)
+  const field = screen.getByLabelText<HTMLInputElement>('Full Name')
+  act(() => field.focus())
+  act(() => field.blur())
+  expect(screen.queryByRole('dialog')).toBeNull()
+  expect(save).not.toHaveBeenCalled()
 })

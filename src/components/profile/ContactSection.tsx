@@ -109,7 +109,7 @@ function NameInput({ name, onRename }: { name: string; onRename: (name: string) 
         if (document.activeElement === target) return
         const newName = target.value.trim()
         setTyped(null)
-        if (newName && newName !== name) onRename(newName)
+        if (newName && newName !== name.trim()) onRename(newName)
       }}
     />
   )

@@ -3,6 +3,7 @@ import { useAction } from '../../controllers/useAction'
 import { uploadFile } from '../../services/storageService'
 import type { Certification } from '../../types/user'
 import { readTime } from '../../utils/clock'
+import { compressImageFile } from '../../utils/imageValidation'
 
 /** A certificate that is being entered. Its picture is stored as soon as it is chosen. */
 export function useCertificationEntry(userId: string, onAdd: (added: Certification) => void) {
@@ -15,7 +16,7 @@ export function useCertificationEntry(userId: string, onAdd: (added: Certificati
   const uploading = useAction(
     async (file: File) => {
       const path = `${userId}/certs/${Date.now()}_${file.name.replace(/[^A-Za-z0-9.]/g, '_')}`
-      const stored = await uploadFile('guard_cards', path, file)
+      const stored = await uploadFile('guard_cards', path, await compressImageFile(file).catch(() => file))
       if (stored.error) throw new Error(stored.error.message)
       setImage(stored.path)
     },

@@ -1,5 +1,6 @@
 import { act, cleanup, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { noteTappedPush } from '../../services/push/tappedPush'
 import type { Site } from '../../types/site'
 import type { UserRole } from '../../types/user'
 import { AppRoot } from './AppRoot'
@@ -63,7 +64,10 @@ beforeEach(() => {
   sessionStorage.clear()
   patrol.activeSite = null
 })
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
 
 const OPEN_PATHS = [
   ['/', '/login', 'AuthScreen'],
@@ -106,6 +110,18 @@ it('lets an administrator go on patrol and come back', async () => {
   await expectScreens('PatrolSetupWizard')
   await press('PatrolSetupWizard', 'onCancel')
   await expectScreens('AdminDashboard')
+})
+
+it.each([
+  ['GUARD', '/dashboard?incident=a#/incidents'],
+  ['ADMIN', '/dashboard'],
+] as [UserRole, string][])('shows what a tapped push said where no screen tells it (%s)', async (role, path) => {
+  open('/dashboard', role)
+  await expectScreens(HOMES[role as keyof typeof HOMES])
+  const text = '20m ago: Ben at Mill, 9 Fir Avenue'
+  act(() => noteTappedPush({ path, alertType: 'GPS_OVERRIDE', text }))
+  expect(await screen.findByText('Alert: GPS OVERRIDE')).toBeDefined()
+  expect(screen.getByText(text)).toBeDefined()
 })
 
 it('starts the next person at their own home', async () => {
@@ -154,6 +170,30 @@ it('asks before a sign-out from the home that would lose a note dictated on patr
   await press('GuardView', 'onMinimize')
   await press('GuardDashboard', 'onLogout')
   expect(await screen.findByRole('dialog', { name: 'Lose Your Dictated Note?' })).toBeDefined()
+})
+
+it('says before a sign-out without a connection that the watch goes on', async () => {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  patrol.activeSite = { name: 'Harbour' }
+  open('/dashboard', 'GUARD')
+  await expectScreens('GuardDashboard')
+  await press('GuardDashboard', 'onLogout')
+  const question = await screen.findByRole('dialog', { name: 'Sign Out Without a Connection?' })
+  expect(question.textContent).toContain('The watch goes on')
+})
+
+it('asks an administrator on patrol before a sign-out from the office', async () => {
+  open('/dashboard', 'ADMIN')
+  await expectScreens('AdminDashboard')
+  await press('AdminDashboard', 'onLogout')
+  await expectScreens('AuthScreen')
+  cleanup()
+
+  patrol.activeSite = { name: 'Harbour' }
+  open('/dashboard', 'ADMIN')
+  await expectScreens('AdminDashboard')
+  await press('AdminDashboard', 'onLogout')
+  expect(await screen.findByRole('dialog', { name: 'Sign Out During Your Watch?' })).toBeDefined()
 })
 
 it('opens the operator console for a super admin only', async () => {

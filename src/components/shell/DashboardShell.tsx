@@ -1,5 +1,6 @@
 import { Suspense, useEffect } from 'react'
 import { Navigate, useNavigate } from 'react-router'
+import { useTappedPush } from '../../controllers/useTappedPush'
 import { UserRole } from '../../types/user'
 import { isAdministrator } from '../../utils/roles'
 import { Button } from '../ui/Button'
@@ -14,6 +15,7 @@ import { OfficerShell } from './OfficerShell'
 import { RoleGate } from './RoleGate'
 import { AdminDashboard, SuperAdminDashboard } from './screens'
 import { type DashboardShellState, useDashboardShell } from './useDashboardShell'
+import { useSignOutQuestion } from './useSignOutQuestion'
 
 const EmergencyAlerts = lazyWithRetryNamed(() => import('../command/EmergencyAlerts'), 'EmergencyAlerts')
 
@@ -69,7 +71,10 @@ function Home({ shell }: { shell: DashboardShellState }) {
   const { user, patrol, navigation, isSuperAdmin } = shell
   const mayCommand = isAdministrator(user)
   const isPatrolShown = user.role === UserRole.GUARD || (mayCommand && navigation.adminViewMode === 'PATROL')
+  const isOnWatch = patrol.activeSite !== null && patrol.isHere
+  const leaving = useSignOutQuestion(shell.signOut, isOnWatch)
   const navigate = useNavigate()
+  useTappedPush(!mayCommand)
   useEffect(() => {
     // Left in the address, the page of an alert's link would take the patrol's place at each reload.
     if (mayCommand && isPatrolShown && window.location.pathname !== '/dashboard') {
@@ -88,22 +93,23 @@ function Home({ shell }: { shell: DashboardShellState }) {
   }
   return (
     <>
-      {(isPatrolShown || (mayCommand && patrol.activeSite && patrol.isHere)) && (
+      {(isPatrolShown || (mayCommand && isOnWatch)) && (
         // Behind the office a patrol goes on: the phone is heard, and tells when a checkpoint is due.
         <div hidden={!isPatrolShown}>
           <RoleGate user={user} allowedRoles={[UserRole.GUARD, ...ADMINISTRATORS]}>
             <Suspense fallback={<SkeletonStatGrid className="p-4 sm:p-6" />}>
-              <OfficerShell shell={shell} isShown={isPatrolShown} />
+              <OfficerShell shell={shell} leaving={leaving} isShown={isPatrolShown} />
             </Suspense>
           </RoleGate>
         </div>
       )}
-      {mayCommand && !isPatrolShown && <Office shell={shell} />}
+      {mayCommand && !isPatrolShown && <Office shell={shell} signOut={isOnWatch ? leaving.signOut : shell.signOut} />}
+      {leaving.question}
     </>
   )
 }
 
-function Office({ shell }: { shell: DashboardShellState }) {
+function Office({ shell, signOut }: { shell: DashboardShellState; signOut: () => Promise<void> }) {
   const { user, data, navigation, isSuperAdmin } = shell
   return (
     <RoleGate user={user} allowedRoles={ADMINISTRATORS}>
@@ -114,7 +120,8 @@ function Office({ shell }: { shell: DashboardShellState }) {
             allUsers={data.users}
             sites={data.sites}
             onUpdateSites={data.setSites}
-            onLogout={shell.signOut}
+            onLogout={signOut}
+            onAgencyDeleted={shell.signOut}
             onEnterPatrol={() => {
               navigation.setAdminViewMode('PATROL')
               navigation.setGuardViewMode('PATROL_SETUP')

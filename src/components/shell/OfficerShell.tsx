@@ -5,15 +5,20 @@ import { ScreenBehind } from '../ui/screenBehind'
 import { ErrorBoundary } from './ErrorBoundary'
 import { GuardDashboard, GuardView, PatrolSetupWizard } from './screens'
 import type { DashboardShellState } from './useDashboardShell'
-import { useSignOutQuestion } from './useSignOutQuestion'
+import type { SignOutQuestion } from './useSignOutQuestion'
+
+interface OfficerShellProps {
+  shell: DashboardShellState
+  leaving: SignOutQuestion
+  isShown: boolean
+}
 
 /** An officer's three layers: the patrol screen below, then the home or the set-up wizard. */
-export function OfficerShell({ shell, isShown }: { shell: DashboardShellState; isShown: boolean }) {
+export function OfficerShell({ shell, leaving, isShown }: OfficerShellProps) {
   const { user, data, patrol, navigation, isSuperAdmin } = shell
   const { setGuardViewMode, setAdminViewMode } = navigation
   // Behind the office, only the patrol itself goes on.
   const guardViewMode = isShown ? navigation.guardViewMode : 'ACTIVE_PATROL'
-  const leaving = useSignOutQuestion(shell.signOut, patrol.activeSite !== null && patrol.isHere)
   const isAdministrator = user.role !== UserRole.GUARD
   const leavePatrolMode = () => setAdminViewMode('DASHBOARD')
   const minimize = useStableCallback(() => setGuardViewMode('DASHBOARD'))
@@ -80,7 +85,6 @@ export function OfficerShell({ shell, isShown }: { shell: DashboardShellState; i
           </ErrorBoundary>
         </div>
       )}
-      {leaving.question}
     </div>
   )
 }

@@ -2,9 +2,10 @@ import { Suspense, useState } from 'react'
 import { useStableCallback } from '../../controllers/useStableCallback'
 import { useToast } from '../../providers/ToastProvider'
 import { lazyWithRetryNamed } from '../ui/lazyWithRetry'
+import type { SignOutReason } from './SignOutDialog'
 
-const loadDialog = () => import('../ui/ConfirmDialog')
-const ConfirmDialog = lazyWithRetryNamed(loadDialog, 'ConfirmDialog')
+const loadDialog = () => import('./SignOutDialog')
+const SignOutDialog = lazyWithRetryNamed(loadDialog, 'SignOutDialog')
 /** Before all files of the app are on the device, nobody can be asked without a connection. */
 const canAskOffline = () =>
   loadDialog().then(
@@ -12,23 +13,13 @@ const canAskOffline = () =>
     () => false,
   )
 
-const QUESTIONS = {
-  watch: {
-    title: 'Sign Out During Your Watch?',
-    text: 'The watch goes on, and your office looks for you when this phone falls silent. If you are going home, end it first.',
-  },
-  note: { title: 'Lose Your Dictated Note?', text: 'It is not written down yet, and is lost when you sign out.' },
-  offline: {
-    title: 'Sign Out Without a Connection?',
-    text: 'Nobody can sign in here again, to report or to call for help, until the connection is back. If you stay signed in, what could not be sent yet goes by itself then.',
-  },
-}
+export type SignOutQuestion = ReturnType<typeof useSignOutQuestion>
 
-/** Asks before a sign-out, from whichever of an officer's screens, that would cost more than the officer may think. */
+/** Asks before a sign-out, from whichever screen, that would cost more than the officer may think. */
 export function useSignOutQuestion(signOut: () => Promise<void>, isOnWatch: boolean) {
   const toast = useToast()
   const [hasUnwrittenNote, setHasUnwrittenNote] = useState(false)
-  const [asked, setAsked] = useState<keyof typeof QUESTIONS | null>(null)
+  const [asked, setAsked] = useState<SignOutReason | null>(null)
 
   function leave() {
     toast.info('Logging out...')
@@ -44,15 +35,7 @@ export function useSignOutQuestion(signOut: () => Promise<void>, isOnWatch: bool
     }),
     question: asked && (
       <Suspense fallback={null}>
-        <ConfirmDialog
-          title={QUESTIONS[asked].title}
-          confirmLabel="Sign Out"
-          isDestructive
-          onConfirm={leave}
-          onClose={() => setAsked(null)}
-        >
-          {QUESTIONS[asked].text}
-        </ConfirmDialog>
+        <SignOutDialog reason={asked} isOnWatch={isOnWatch} onConfirm={leave} onClose={() => setAsked(null)} />
       </Suspense>
     ),
   }

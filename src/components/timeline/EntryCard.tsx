@@ -19,6 +19,7 @@ import {
   findTone,
   isCheckIn,
   readMetadata,
+  readOffSiteDistance,
 } from './entryRules'
 import { NoteActions, NoteEditor, type NoteWork } from './NoteActions'
 import { OfficerPicture } from './OfficerPicture'
@@ -182,7 +183,7 @@ function LocationSnapshot({ entry }: { entry: LogEntry }) {
         onError={() => setHasFailed(true)}
         className="aspect-video w-full object-cover"
       />
-      {!findScanDoubt(entry.metadata) && (
+      {!findScanDoubt(entry.metadata) && !readOffSiteDistance(entry) && (
         <Badge
           variant="success"
           size="sm"

@@ -6,6 +6,7 @@ import {
   Film,
   HardHat,
   Images,
+  MapPin,
   MapPinCheck,
   MapPinOff,
   MessageSquare,
@@ -19,7 +20,14 @@ import { capitalize } from '../../utils/capitalize'
 import { findEntryFiles } from '../../utils/entryMedia'
 import type { Icon } from '../ui/icon'
 import { INCIDENT_CATEGORY_STYLES } from '../ui/incidentStyles'
-import { type EntryKind, findObservationCategory, isCheckIn, readMetadata, readOffSiteDistance } from './entryRules'
+import {
+  type EntryKind,
+  findObservationCategory,
+  isCheckIn,
+  isPlaceVerified,
+  readMetadata,
+  readOffSiteDistance,
+} from './entryRules'
 
 interface EntryHeading {
   icon: Icon
@@ -63,9 +71,10 @@ export function findHeading(entry: LogEntry, kind: EntryKind): EntryHeading | nu
     default: {
       if (!isCheckIn(entry)) return null
       const distance = readOffSiteDistance(entry)
-      return distance
-        ? { icon: MapPinOff, text: `Checked In ${distance} Away` }
-        : { icon: MapPinCheck, text: 'Location Verified' }
+      if (distance) return { icon: MapPinOff, text: `Checked In ${distance} Away` }
+      return isPlaceVerified(entry)
+        ? { icon: MapPinCheck, text: 'Location Verified' }
+        : { icon: MapPin, text: 'Checked In' }
     }
   }
 }

@@ -27,9 +27,10 @@ test.each([
   [entry('PATROL_SUMMARY', '', { patrolEventCount: 1 }), ['Patrol completed. 1 event logged.']],
   [entry('ANALYSIS', { response: ' ', message: 'All quiet' }), ['All quiet']],
   [
-    entry('SYSTEM', 'Manual Location Check-In (Photo Verified)', { isManualCheckIn: true }),
+    entry('SYSTEM', 'Manual Location Check-In (Photo Verified)', { isManualCheckIn: true, offSiteWarning: false }),
     ['Location status confirmed via GPS.'],
   ],
+  [entry('SYSTEM', 'Manual Location Check-In', { isManualCheckIn: true }), ['GPS could not confirm the place.']],
   [
     entry('SYSTEM', 'Manual Location Check-In', {
       isManualCheckIn: true,
@@ -44,7 +45,8 @@ test.each([
 })
 
 test.each([
-  [{}, 'Location Verified'],
+  [{}, 'Checked In'],
+  [{ offSiteWarning: false }, 'Location Verified'],
   [{ offSiteWarning: true, siteDistanceMeters: 2291 }, 'Checked In 2.3km Away'],
 ])('says where an officer checked in: %o', (place, text) => {
   expect(findHeading(entry('SYSTEM', '', { isManualCheckIn: true, ...place }), 'checkIn')?.text).toBe(text)

@@ -71,9 +71,9 @@ function clean(entry: LogEntry, officerName: string): string {
   if (entry.type === LogEntryType.OBSERVATION) return splitCategoryTag(text)[1]
   if (isCheckIn(entry)) {
     const notes = text.replace(/^Manual Location Check-In(?: \(Photo Verified\))?\s*/, '').replace(/^Notes:\s*/i, '')
-    return (
-      notes.trim() || (readOffSiteDistance(entry) ? 'GPS shows another place.' : 'Location status confirmed via GPS.')
-    )
+    if (notes.trim()) return notes.trim()
+    if (readOffSiteDistance(entry)) return 'GPS shows another place.'
+    return isPlaceVerified(entry) ? 'Location status confirmed via GPS.' : 'GPS could not confirm the place.'
   }
   return text
     .replace('AI: ', '')
@@ -134,6 +134,9 @@ export function readOffSiteDistance(entry: LogEntry): string | null {
   const { offSiteWarning, siteDistanceMeters } = readMetadata(entry)
   return offSiteWarning === true ? formatDistance(Number(siteDistanceMeters)) : null
 }
+
+/** A check-in may have had no position, or its site none to compare it with. */
+export const isPlaceVerified = (entry: LogEntry) => readMetadata(entry).offSiteWarning === false
 
 function isSevere(entry: LogEntry): boolean {
   const { severity } = readMetadata(entry)

@@ -22,7 +22,8 @@ export function useNoteWork(onUpdateLog?: UpdateLog, onDeleteLog?: DeleteLog) {
   const saveDraft = useStableCallback(async () => {
     const text = draft?.text.trim()
     if (draft && text) await onUpdateLog?.(draft.id, draft.tag + text)
-    setDraft(null)
+    // On a slow line, the officer goes on writing meanwhile, here or in the next note.
+    setDraft((open) => (open === draft ? null : open))
   })
   const deleteNote = useStableCallback(async () => {
     if (deletingId) await onDeleteLog?.(deletingId)

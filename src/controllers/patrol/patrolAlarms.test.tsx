@@ -239,3 +239,18 @@ it('tells the administrators once of an officer who is not heard of three times 
   const details = expect.stringContaining('Marcus Webb at Mill has missed 3 consecutive')
   expect(vi.mocked(createAdminAlert).mock.calls).toMatchObject([[{ type: 'HEARTBEAT_FAILURE', details }]])
 })
+
+it('does not say that the office was told of a missed round while there is no line', async () => {
+  interceptRequests(() => 'cut')
+  vi.mocked(fetchColleagueScans).mockRejectedValue(new TypeError('Failed to fetch'))
+  const warnings: string[] = []
+  const site = { id: 's1', name: 'Garage', checkpoints: [{ id: 'ramp', name: 'Ramp' }] } as Site
+  const patrol = { user, site, shiftId: 'cellar', shiftStartTime: Date.now() - 180 * MINUTE_MS, logs: [], isHere: true }
+  const addLog = ({ content }: LogEntry) => void warnings.push(content)
+  renderHook(() => useCheckpointMonitor({ ...patrol, addLog, isTimelineComplete: true, isPaused: false }), {
+    wrapper: ToastProvider,
+  })
+  await settle()
+  expect(warnings).toEqual([expect.stringContaining('SECURITY BREACH: Checkpoint Ramp')])
+  expect(warnings[0]).not.toContain('Admin notified')
+})

@@ -1,6 +1,7 @@
 import { AuthRetryableFetchError } from '@supabase/auth-js'
 import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { findHeading } from '../../components/timeline/entryHeading'
 import type { OfflineService } from '../../services/offlineService'
 import { backend, holdAnswers, interceptRequests, signIn } from '../../testing/backend'
 import { kill, openPage } from '../../testing/offlinePage'
@@ -126,7 +127,9 @@ describe('what an officer records', () => {
     const completed = opened + 25 * 60_000
     vi.spyOn(Date, 'now').mockReturnValue(completed)
     await act(() => patrol.result.current.handleCheckInSubmit('A fight', { ...FIX, timestamp: opened }))
-    expect(readTimeline().at(-1)?.timestamp).toBe(completed)
+    const entry = readTimeline().at(-1)
+    expect(entry?.timestamp).toBe(completed)
+    expect(entry && findHeading(entry, 'checkIn')?.text, 'nobody knows where').toBe('Checked In')
   })
 
   it('leaves one event beside each entry that names it, when all is well', async () => {
@@ -335,6 +338,27 @@ it('sends the evidence of incidents first, then the oldest photos', async () => 
   waitingMediaStore.put('queue', { ...media, id: 'b', timestamp: 1 })
   waitingMediaStore.put('queue', { ...media, id: 'c', timestamp: 3, bucket: 'incidents' })
   expect((await readWaitingMedia()).map(({ id }) => id)).toEqual(['c', 'b', 'a'])
+})
+
+it('lets no video hold up the photos that were taken after it', async () => {
+  const online = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  failEntries('cut')
+  const video = new File(['a video'], 'a.mp4', { type: 'video/mp4' })
+  await act(() => patrol.result.current.handleMultiImageAnalysis([], 'smoke', undefined, undefined, [video]))
+  await act(() => ACTIONS.IMAGE())
+  const photo = readTimeline().find(({ content }) => content.includes('back door'))
+  online.mockReturnValue(true)
+  interceptRequests(null)
+  const finishVideo = holdAnswers('.mp4')
+  await vi.waitFor(async () => expect((await page.syncAll()).remaining).toBe(0), 5000)
+  const { uploadWaitingMedia } = await import('../../services/patrolMediaService')
+  const uploading = uploadWaitingMedia()
+  await vi.waitFor(async () => {
+    const [row] = await readRows([String(photo?.id)])
+    expect(row?.metadata).toMatchObject({ storagePath: expect.any(String) })
+  }, 5000)
+  finishVideo()
+  await uploading
 })
 
 it('leaves the photos of a colleague alone, however long they wait on the phone', async () => {

@@ -88,8 +88,8 @@ export function useCheckInActions(work: PatrolWork) {
     alertOffSite('CHECK_IN', work, patrol, location, { notes, source: 'manual_check_in' })
     sheets.setShowCheckInModal(false)
     sheets.setPendingCheckInLocation(null)
-    const doubt = place.offSiteWarning ? `${formatDistance(Number(place.siteDistanceMeters))} away` : undefined
-    sheets.confirmRecorded('Location Status Updated', doubt)
+    const distance = place.offSiteWarning ? `${formatDistance(Number(place.siteDistanceMeters))} away` : undefined
+    sheets.confirmRecorded('Location Status Updated', location ? distance : 'no position')
   }
 
   return { handleLocationCheckIn, handleCheckInSubmit, isLocating }

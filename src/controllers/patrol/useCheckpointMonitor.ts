@@ -3,6 +3,7 @@ import { CHECKPOINT_CHECK_INTERVAL_MS, MINUTE_MS, MISSED_SCAN_OVERDUE_MIN } from
 import { createLogger } from '../../config/logger'
 import { useToast } from '../../providers/ToastProvider'
 import { raiseAlertSurely } from '../../services/adminAlertService'
+import { planCheckpointReminder } from '../../services/device/checkpointReminder'
 import { playBreachCue, playCheckpointWarningCue } from '../../services/haptics'
 import { PUSH_CHANNELS, sendPatrolLocalNotification } from '../../services/localNotificationService'
 import { fetchColleagueScans, hasScanned } from '../../services/logService'
@@ -15,6 +16,7 @@ import type { User } from '../../types/user'
 import {
   type CheckpointEscalation,
   computeCheckpointEscalation,
+  findNextWarning,
   isWithinCadence,
 } from '../../utils/checkpointEscalation'
 import { readTime } from '../../utils/clock'
@@ -29,6 +31,8 @@ const MAX_NAMES = 5
 const TELL_AGAIN_MINUTES = 240
 /** After a night with the phone switched off, the app may be opened only to end a forgotten watch. */
 const TIME_TO_END_MS = 5 * MINUTE_MS
+/** A phone that is awake warns by itself, and then plans the next one. */
+const REMINDER_DELAY_MS = CHECKPOINT_CHECK_INTERVAL_MS + MINUTE_MS
 
 interface MonitoredPatrol {
   user: User
@@ -63,6 +67,8 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   /** The last ones at each checkpoint, as far as they were asked for. */
   const colleagueScans = useRef<Map<string | null, number>>(undefined)
   const asking = useRef<Promise<unknown>>(undefined)
+  /** Whether the last question got through. */
+  const hasLine = useRef(true)
   /** Since when the app runs without a break, and when it last looked. */
   const awake = useRef({ since: 0, last: 0 })
 
@@ -91,7 +97,22 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     }
     if (news.length > 0) warnOfficer(news)
     if (isTimelineComplete && patrol.isHere) tellOfIdleness()
+    planCheckpointReminder(findNextReminder())
   })
+
+  function findNextReminder() {
+    // A sleeping phone can't ask whether a colleague has walked the round.
+    const lastByColleague = Math.max(0, ...(colleagueScans.current?.values() ?? []))
+    const hasCompany = readTime() - lastByColleague < TELL_AGAIN_MINUTES * MINUTE_MS
+    if (!patrol.isHere || hasCompany || mayHide(logs)) return undefined
+    const [next] = site.checkpoints
+      .flatMap((checkpoint) => {
+        const due = findNextWarning(addVisits(checkpoint), shiftStartTime, levels.get(checkpoint.id) ?? 0)
+        return due === null ? [] : [{ name: checkpoint.name, time: due + REMINDER_DELAY_MS }]
+      })
+      .sort((one, other) => one.time - other.time)
+    return next
+  }
 
   /** With the last visit, by the officer or a colleague. */
   function addVisits(checkpoint: Checkpoint): Checkpoint {
@@ -107,7 +128,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   function checkOne(checkpoint: Checkpoint, now: number): CheckpointEscalation | null {
     const watched = addVisits(checkpoint)
     const level = levels.get(checkpoint.id) ?? 0
-    const escalation = computeCheckpointEscalation(watched, shiftStartTime, now, level)
+    const escalation = computeCheckpointEscalation(watched, shiftStartTime, now, level, hasLine.current)
     if (escalation) {
       levels.set(checkpoint.id, escalation.level)
       addWarning(checkpoint, escalation)
@@ -246,7 +267,15 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     async function check() {
       if (hasNews()) {
         asking.current ??= askForColleagueScans()
-          .catch((error) => logger.warn("Colleagues' scans could not be read:", error))
+          .then(
+            () => {
+              hasLine.current = true
+            },
+            (error) => {
+              hasLine.current = false
+              logger.warn("Colleagues' scans could not be read:", error)
+            },
+          )
           .finally(() => {
             asking.current = undefined
           })
@@ -261,6 +290,10 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
       clearInterval(timer)
     }
   }, [user.id, site, shiftStartTime, logs, isTimelineComplete, patrol.isHere, isPaused])
+
+  useEffect(() => {
+    if (!isPaused) return () => planCheckpointReminder()
+  }, [isPaused])
 
   /** A scanned checkpoint's next delay begins at the first level again. */
   function forgetOverdue(checkpointId: string): void {

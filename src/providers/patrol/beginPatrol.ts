@@ -1,3 +1,4 @@
+import { GPS_ACCURACY_POOR_M } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { SESSION_ID_KEY } from '../../config/storageKeys'
 import { syncBackgroundActiveShift } from '../../services/device/backgroundRunner'
@@ -73,9 +74,11 @@ function describeStart(
   place: Pick<GeoPoint, 'lat' | 'lng'> | null,
   options?: PatrolStartOptions,
 ): LogEntry {
-  const { overrideUsed, reason, accuracy, distanceToSite, guardLocation } = options ?? {}
+  const { overrideUsed, reason, accuracy, distanceToSite, guardLocation, isPlaceOld } = options ?? {}
   const override = overrideUsed ? ` (GPS Override${reason ? `: ${reason}` : ''})` : ''
-  const isOnSite = guardLocation && !overrideUsed && verifyOnSite({ ...guardLocation, accuracy }, site)?.isOnSite
+  // Indoors the officer is asked to confirm a place that the phone knows well enough.
+  const isKnown = !overrideUsed || (!isPlaceOld && accuracy !== undefined && accuracy <= GPS_ACCURACY_POOR_M)
+  const isOnSite = guardLocation && isKnown && verifyOnSite({ ...guardLocation, accuracy }, site)?.isOnSite
   return {
     id,
     timestamp,

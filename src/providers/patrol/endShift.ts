@@ -50,7 +50,7 @@ export async function endShift(
   // Without a network it is kept at once, and nobody waits for more.
   if (!isReportWaiting) await record
   if (store.getState().shiftId === shiftId) clearPatrolSession(store)
-  const outlook = isReportWaiting ? '. Your agency learns of it as soon as there is a connection.' : ''
+  const outlook = isReportWaiting ? '. Your agency learns of it once this app is open with a connection.' : ''
   toast.success('Shift Ended', `Completed patrol at ${site.name}${outlook}`)
   return true
 }

@@ -74,7 +74,9 @@ export async function reportOffSiteStart(
 ): Promise<void> {
   if (!hasPosition(site)) return
   const { distanceToSite = 0, guardLocation, accuracy } = options.guardLocation ? options : await findPlace(site)
-  if (distanceToSite <= LOCATION_MISMATCH_ALERT_M || !guardLocation) return
+  // A port or campus may reach further than that.
+  const reachM = Math.max(LOCATION_MISMATCH_ALERT_M, site.geofenceRadius ?? 0)
+  if (distanceToSite <= reachM || !guardLocation) return
   logger.warn('Patrol started away from its site:', distanceToSite)
   const mismatch = {
     guardId: user.id,

@@ -19,6 +19,7 @@ it('stays until the call for help is through', async () => {
   interceptRequests(null)
   await offlineService.syncAll()
   await vi.waitFor(() => expect(listRemovals()).toHaveLength(1))
-  const [told] = phone.listCalls('LocalNotifications.schedule') as [{ notifications: { id: number }[] }]
+  const [told] = phone.listCalls('LocalNotifications.schedule') as [{ notifications: { id: number; body: string }[] }]
+  expect(told.notifications[0]?.body, 'a closed app sends nothing').toContain('once this app is open')
   expect(listRemovals()).toEqual([{ ids: told.notifications.map(({ id }) => id) }])
 })

@@ -10,7 +10,7 @@ const NOTICE_ID = 1
 
 /** Whoever counts on help has to know, also with the phone in the pocket; this channel makes no sound. */
 export async function tellUnsentCall(): Promise<void> {
-  const text = 'It goes out by itself as soon as there is a connection.'
+  const text = 'It goes out once this app is open with a connection.'
   await sendLocalNotification('Call for Help Not Sent Yet', text, PUSH_CHANNELS.GENERAL, {}, NOTICE_ID)
   withdrawOnceSent()
 }

@@ -44,7 +44,10 @@ export function onWaitingMediaChange(listener: () => void): () => void {
   return () => window.removeEventListener(CHANGE_EVENT, listener)
 }
 
-/** In the order of sending: the officer may close the app before the last file of a long night is up. */
+/**
+ * In the order of sending: the officer may close the app before the last file of a long night is up. Videos come last, for one
+ * that breaks off begins anew, and nothing behind it would ever leave the phone.
+ */
 export async function readWaitingMedia(): Promise<WaitingMedia[]> {
   let media: WaitingMedia[] = []
   await waitingMediaStore.read((records) => {
@@ -54,6 +57,7 @@ export async function readWaitingMedia(): Promise<WaitingMedia[]> {
     window.dispatchEvent(new Event(CHANGE_EVENT))
     void waitingMediaStore.forgetDone(records.values())
   })
-  const isEvidence = ({ bucket }: WaitingMedia) => Number(bucket === 'incidents')
-  return media.sort((one, other) => isEvidence(other) - isEvidence(one) || one.timestamp - other.timestamp)
+  const rank = ({ bucket, files }: WaitingMedia) =>
+    Number(files.some((file) => typeof file !== 'string')) * 2 + Number(bucket !== 'incidents')
+  return media.sort((one, other) => rank(one) - rank(other) || one.timestamp - other.timestamp)
 }

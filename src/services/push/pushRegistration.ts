@@ -207,6 +207,7 @@ export async function attachPushListeners({ showForegroundNotification = true } 
 async function addPushListeners(showForegroundNotification: boolean): Promise<PluginListenerHandle[]> {
   try {
     const { PushNotifications } = await loadPlugin()
+    const { LocalNotifications } = await import('@capacitor/local-notifications')
     return await Promise.all([
       PushNotifications.addListener('pushNotificationReceived', ({ title = '', body = '', data = {} }) => {
         if (showForegroundNotification && (title || body)) void showPush(title, body, data)
@@ -215,6 +216,10 @@ async function addPushListeners(showForegroundNotification: boolean): Promise<Pl
         logger.info('Push notification tapped:', notification.title)
         noteTappedPush(notification.data ?? {})
       }),
+      // Those that came while the app was open.
+      LocalNotifications.addListener('localNotificationActionPerformed', ({ notification }) =>
+        noteTappedPush(notification.extra ?? {}),
+      ),
     ])
   } catch (error) {
     logger.error('Could not attach push listeners:', error)

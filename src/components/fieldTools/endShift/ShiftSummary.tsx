@@ -91,7 +91,7 @@ function HandoffNotes({ handoff, setHandoff, officers }: HandoffProps & { office
           hint={
             isBroadcast
               ? 'Notes will be visible to anyone starting a shift at this site'
-              : 'Notes will only be visible to the selected officer'
+              : 'Notes will only be visible to the selected officer and your office'
           }
         >
           <Select

@@ -12,6 +12,7 @@ import {
   handoffDraftKey,
   readHandoffDraft,
   saveHandoffDraft,
+  UNREAD_NOTE,
 } from '../../../services/reports/handoffDraftStore'
 import { holdShiftReport } from '../../../services/reports/pendingShiftReports'
 import {
@@ -161,6 +162,8 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
       }
       backupReason = error.backupReason
       toast.warning('Report Saved Locally', error.message)
+      if (handoff.notes.trim())
+        toast.addToast({ type: 'warning', title: 'Handoff Note Not Sent', message: UNREAD_NOTE, duration: 15_000 })
     }
     const tellPlace = (end = shift, found = figures) => reportOffSiteEnd(end, found, organizationId, statedEnd.time)
     if (figures.endLocation.status !== 'unknown' || forgottenSince !== null) void tellPlace()
@@ -194,6 +197,13 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   useEffect(() => void beginToWriteNotes(), [])
   const isDelayAccepted = useRef(false)
 
+  // With the notes that were written down meanwhile.
+  const tellAndEnd = useEffectEvent(async (at: number) => {
+    const summary = await report.getTextSoon()
+    await shift.endWalk?.(at)
+    return endShift(at, summary)
+  })
+
   const finish = useEffectEvent(async (at: number) => {
     try {
       const areNotesWritten = () => withTimeout(finishNotes(), NOTES_PATIENCE_MS).catch(() => false)
@@ -201,9 +211,7 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
         isDelayAccepted.current = true
         return setFailure(UNWRITTEN_NOTE)
       }
-      const summary = await report.getTextSoon()
-      await shift.endWalk?.(at)
-      setFailure(await endShift(at, summary))
+      setFailure(await tellAndEnd(at))
     } finally {
       const release = await holding.current
       release()

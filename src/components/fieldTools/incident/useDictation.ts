@@ -1,11 +1,14 @@
 import { useEffect, useRef, useState } from 'react'
 import { createLogger } from '../../../config/logger'
 import { useToast } from '../../../providers/ToastProvider'
+import { isAndroidDevice } from '../../../utils/deviceDetection'
 
 const logger = createLogger('IncidentModal')
 
+type RecognitionResult = ArrayLike<{ transcript: string; confidence: number }> & { isFinal: boolean }
+
 interface RecognitionEvent {
-  results: ArrayLike<ArrayLike<{ transcript: string }> & { isFinal: boolean }>
+  results: ArrayLike<RecognitionResult>
 }
 
 /** The platform's own speech recognition, which its type library does not know yet. */
@@ -54,16 +57,19 @@ export function useDictation(onText: (text: string) => void) {
     }
     const recogniser = new Recognition()
     let finalCount = 0
+    /** The newest state of a sentence on Android. */
+    let growingText = ''
     Object.assign(recogniser, { lang: 'en-US', continuous: true, interimResults: true })
     recogniser.onresult = ({ results }) => {
       const heard = Array.from(results)
-      const texts = heard.map((alternatives) => alternatives[0]?.transcript ?? '')
       const known = finalCount
-      finalCount = heard.filter(({ isFinal }) => isFinal).length
-      const added = texts.filter((_, index) => heard[index]?.isFinal).slice(known)
-      const text = added.join(' ').replace(/\s+/g, ' ').trim()
+      const finals = heard.filter(isSettled)
+      finalCount = finals.length
+      const text = finals.slice(known).map(readWords).join(' ').replace(/\s+/g, ' ').trim()
       if (text) onText(text)
-      setInterimText(texts.filter((_, index) => !heard[index]?.isFinal).join(''))
+      const open = heard.slice(heard.findLastIndex(isSettled) + 1)
+      growingText = open.findLast(({ isFinal }) => isFinal)?.[0]?.transcript.trim() ?? ''
+      setInterimText(growingText || open.map(readWords).join(''))
     }
     recogniser.onerror = ({ error }) => {
       logger.error('Speech recognition error:', error)
@@ -71,6 +77,8 @@ export function useDictation(onText: (text: string) => void) {
       if (failure) toast[failure[0]](failure[1], failure[2])
     }
     recogniser.onend = () => {
+      // Some phones are sure of nothing.
+      if (growingText) onText(growingText)
       running.current = null
       setIsDictating(false)
       setInterimText('')
@@ -86,4 +94,13 @@ export function useDictation(onText: (text: string) => void) {
   }
 
   return { isDictating, interimText, toggle }
+}
+
+/** Android calls each state of a growing sentence final, and is sure of the last one alone. */
+function isSettled(result: RecognitionResult): boolean {
+  return result.isFinal && !(isAndroidDevice() && result[0]?.confidence === 0)
+}
+
+function readWords(result: RecognitionResult): string {
+  return result[0]?.transcript ?? ''
 }

@@ -198,5 +198,6 @@ function describeStart(location: PatrolGpsState, check: PatrolLocationCheck | nu
     reason,
     distanceToSite: distanceToSiteUnified ?? undefined,
     accuracy: locationAccuracy ?? undefined,
+    ...(isOld && { isPlaceOld: true }),
   }
 }

@@ -3,6 +3,7 @@ import { createLogger } from '../../../config/logger'
 import { useDebounced } from '../../../controllers/useDebounced'
 import { useIsOnline } from '../../../controllers/useIsOnline'
 import { useKeptLoad } from '../../../controllers/useKeptLoad'
+import { useLiveList } from '../../../controllers/useLiveList'
 import { useToast } from '../../../providers/ToastProvider'
 import { fetchShiftPath } from '../../../services/guardPathService'
 import { fetchMyShiftReports } from '../../../services/reportService'
@@ -37,6 +38,11 @@ export function useMyReports(user: User) {
     },
     [user.id, from, to],
     'own reports',
+  )
+  // The report of a watch that ended without a line goes out later, and the office corrects hours.
+  useLiveList(
+    { channelName: `own_reports:${user.id}`, table: 'shift_reports', filter: `guard_id=eq.${user.id}` },
+    { list, receive: () => void list.reload() },
   )
   const isOnline = useIsOnline()
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the return of the network asks again.
