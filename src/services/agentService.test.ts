@@ -94,6 +94,10 @@ describe('the administrator’s assistant', () => {
     expect((await askAdminAgent('List overdue checkpoints')).response).toMatch(
       /\*\* at Hillcrest Medical Campus: overdue by \d/,
     )
+    await backend.sql(`update guards set updated_at = now() - interval '5 hours' where user_id = ${elena}`)
+    expect((await askAdminAgent('List overdue checkpoints')).response, 'the phone may bring scans').toMatch(
+      /at Hillcrest Medical Campus: overdue by \d.*, unless a phone without a line, last heard of at \d+:\d+ [AP]M, still brings a scan/,
+    )
     await backend.sql(`update guards set shift_start_time = now() where user_id = ${elena}`)
     expect((await askAdminAgent('List overdue checkpoints')).response, 'at the beginning of a watch').not.toContain(
       'at Hillcrest Medical Campus: overdue',

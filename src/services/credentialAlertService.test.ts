@@ -53,6 +53,27 @@ it('raises one alert a day with the number and the most urgent card, and tells e
   ])
 })
 
+it('tells of certificates that run out, but not of renewed ones', async () => {
+  await backend.sql('delete from certifications')
+  const add = (title: string, days: number) =>
+    backend.sql(
+      "insert into certifications (user_id, title, expiration) select id, $1, $2 from profiles where email = 'officer@demo.test'",
+      [title, new Date(toExpiry(days)).toISOString()],
+    )
+  await add('Firearm Permit', 5)
+  await add('First Aid', -3)
+  await add('First aid', 700)
+  await add('Dog Handling', -400)
+  const certificates = expect.stringMatching(/^Certificates: [^;]+, Firearm Permit \(expires in 5 days\)\.$/)
+  expect(await checkGuardCardExpirations(organizationId)).toEqual({
+    expired: 0,
+    expiring: 0,
+    certificates,
+    isUrgent: true,
+  })
+  expect(await backend.sql('select details from admin_alerts')).toEqual([{ details: certificates }])
+})
+
 it('counts cards without raising anything', () => {
   const cards = [-1, 0, 30, 31].map((days) => ({ guardCard: { expiration: toExpiry(days) } }))
   expect(countCredentialExpirations([...cards, {}, { guardCard: { expiration: 0 } }])).toEqual({

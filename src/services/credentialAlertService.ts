@@ -3,6 +3,7 @@ import { createLogger } from '../config/logger'
 import { MOCK_USERS_KEY } from '../config/storageKeys'
 import { AdminAlertType, type CredentialExpirations } from '../types/alert'
 import type { User } from '../types/user'
+import { countOf } from '../utils/countOf'
 import { countDaysUntilExpiry, judgeExpiry, RENEWAL_DAYS } from '../utils/guardCard'
 import { readStoredJson } from '../utils/readStoredJson'
 import { createStableId } from '../utils/stableId'
@@ -13,6 +14,9 @@ import { backendClient } from './backendClient'
 const logger = createLogger('AlertService')
 
 const URGENT_DAYS = 7
+/** Few take an old certificate out of their profile. */
+const FORMER_DAYS = 7
+const MAX_CERTIFICATES_NAMED = 3
 
 /** An officer whose guard card may run out; `expiration` in milliseconds, 0 for none. */
 export interface CardHolder {
@@ -27,18 +31,27 @@ interface CardHolderRow {
   guard_cards: { expiration: string | null }[] | { expiration: string | null } | null
 }
 
-/** Looks for guard cards that have expired or soon will, and alerts the administrators. Never throws. */
+type DueCertificates = Pick<CredentialExpirations, 'certificates' | 'isUrgent'>
+
+interface CertificateRow {
+  user_id: string
+  title: string
+  expiration: string
+  profiles: { name: string | null }
+}
+
+/** Looks for guard cards and certificates that have expired or soon will, and alerts the administrators. Never throws. */
 export async function checkGuardCardExpirations(
   organizationId: string,
   daysAhead = RENEWAL_DAYS,
 ): Promise<CredentialExpirations> {
   logger.info('Checking guard card expirations for organization:', organizationId)
   try {
-    return await createCredentialExpiryAlerts(
-      await readDueCardHolders(organizationId, daysAhead),
-      organizationId,
-      daysAhead,
-    )
+    const [holders, certificates] = await Promise.all([
+      readDueCardHolders(organizationId, daysAhead),
+      describeDueCertificates(organizationId, daysAhead),
+    ])
+    return await createCredentialExpiryAlerts(holders, organizationId, daysAhead, certificates)
   } catch (error) {
     logger.error('Error in credential check:', error)
     return { expiring: 0, expired: 0 }
@@ -50,26 +63,35 @@ export async function createCredentialExpiryAlerts(
   officers: CardHolder[],
   organizationId: string,
   daysAhead: number,
+  others: DueCertificates = {},
 ): Promise<CredentialExpirations> {
   const now = Date.now()
   const counts = countCredentialExpirations(officers, daysAhead, now)
+  const { certificates } = others
   const getExpiration = ({ guardCard }: CardHolder) => guardCard?.expiration ?? 0
   const [mostUrgent] = officers
     .filter(({ guardCard }) => judgeExpiry(guardCard, daysAhead, now))
     .sort((one, other) => getExpiration(one) - getExpiration(other))
-  if (!mostUrgent) return counts
   const type = AdminAlertType.CREDENTIAL_EXPIRING
+  const id = await createStableId(type, organizationId, new Date(now).toDateString())
+  if (!mostUrgent) {
+    const metadata = { credentialType: 'certificate' }
+    if (certificates) await createAdminAlert({ id, type, organizationId, details: certificates, metadata })
+    return { ...counts, ...others }
+  }
   const { details, metadata } = describeExpiry(mostUrgent.name, getExpiration(mostUrgent), now)
   const total = counts.expired + counts.expiring
+  const cards = total > 1 ? `${total} guard cards have expired or soon will. Most urgent: ${details}` : details
   await createAdminAlert({
-    id: await createStableId(type, organizationId, new Date(now).toDateString()),
+    id,
     type,
     organizationId,
-    details: total > 1 ? `${total} guard cards have expired or soon will. Most urgent: ${details}` : details,
+    details: [cards, certificates].filter(Boolean).join(' '),
     metadata: { ...metadata, ...counts },
   })
   logger.info(`Credential check complete: ${counts.expired} expired, ${counts.expiring} expiring`)
-  return { ...counts, mostUrgent: details, isUrgent: metadata.severity !== 'medium' }
+  const isUrgent = metadata.severity !== 'medium' || others.isUrgent === true
+  return { ...counts, ...others, mostUrgent: details, isUrgent }
 }
 
 export function countCredentialExpirations(
@@ -119,4 +141,33 @@ async function readDueCardHolders(organizationId: string, daysAhead: number): Pr
     const [card] = [guard_cards].flat()
     return { id, name: name ?? '', guardCard: { expiration: card?.expiration ? Date.parse(card.expiration) : 0 } }
   })
+}
+
+/** A renewed certificate may stand beside the old one. */
+async function describeDueCertificates(organizationId: string, daysAhead: number): Promise<DueCertificates> {
+  if (!backendClient) return {}
+  const certificates = backendClient
+    .from('certifications')
+    .select('user_id, title, expiration, profiles!inner(name)')
+    .eq('profiles.organization_id', organizationId)
+    .eq('profiles.is_active', true)
+    .gte('expiration', new Date(Date.now() - (FORMER_DAYS + 2) * DAY_MS).toISOString())
+    .order('expiration')
+  const rows = await readAnswer<CertificateRow[]>(certificates).catch((error) => {
+    logger.error('Error fetching certificates:', error)
+    return []
+  })
+  const newest = new Map(rows.map((row) => [`${row.user_id} ${row.title.trim().toLowerCase()}`, row]))
+  const due = [...newest.values()]
+    .map((row) => ({ ...row, days: countDaysUntilExpiry(Date.parse(row.expiration)) }))
+    .filter(({ days }) => days >= -FORMER_DAYS && days <= daysAhead)
+    .sort((one, other) => one.days - other.days)
+  if (due.length === 0) return {}
+  const named = due.slice(0, MAX_CERTIFICATES_NAMED).map(({ title, days, profiles: { name } }) => {
+    const state = days < 0 ? `expired ${countOf(-days, 'day')} ago` : `expires in ${countOf(days, 'day')}`
+    return `${name || 'An officer'}, ${title} (${state})`
+  })
+  const more = due.length > named.length ? ` and ${due.length - named.length} more` : ''
+  const isUrgent = due.some(({ days }) => days <= URGENT_DAYS)
+  return { certificates: `Certificates: ${named.join('; ')}${more}.`, isUrgent }
 }

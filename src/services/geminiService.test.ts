@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, it, test, vi } from 'vitest'
 import { backend, type DemoPerson, interceptRequests, signedInClient, signIn, trackRequests } from '../testing/backend'
 import { postFunction } from '../testing/functions'
-import { findPerson, readRow } from '../testing/rows'
+import { addShift, findPerson, readRow } from '../testing/rows'
 import type { LogEntry, LogEntryType } from '../types/log'
 import { groupBy } from '../utils/groupBy'
 import { compactLogsForReport, compactReportMetadata, truncateWithEllipsis } from '../utils/reports/shiftReportDigest'
@@ -180,6 +180,26 @@ describe('the shift report', () => {
     expect(text).toContain('reported at Feb 1, 3:00 AM.')
     answerAi(refuse(400))
     expect(await rewrite()).toContain(`**Date:** ${new Date(start).toLocaleDateString()}`)
+  })
+
+  it('does not call a night quiet in which a colleague at the site reported an incident', async () => {
+    const { organizationId } = await findPerson('officer')
+    const colleague = await findPerson('admin')
+    const site = await readRow<{ id: string }>(
+      "insert into sites (organization_id, name) values ($1, 'Two Gates') returning id",
+      [organizationId],
+    )
+    const start = Date.now() - 3 * 3_600_000
+    const own = await addShift({ id: officer.id, organizationId }, start, site.id)
+    const theirs = await addShift({ id: colleague.id, organizationId }, start, site.id)
+    await backend.sql(
+      `insert into log_entries (user_id, shift_id, type, content, audience, "timestamp")
+       values ($1, $2, 'INCIDENT', 'Break-in', 'both', now() - interval '1 hour')`,
+      [colleague.id, theirs],
+    )
+    const text = await generateShiftReport([], 'Marcus Reed', officer.id, own, site.id, [], [], start, Date.now())
+    expect(text).not.toContain('without incidents')
+    expect(text).toContain('Colleagues on the same watch reported 1 incident')
   })
 
   it('is written for officers about themselves, for administrators about their agency', async () => {

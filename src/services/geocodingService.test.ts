@@ -28,6 +28,12 @@ describe('geocoding', () => {
       { result: { lat: 32.8, lng: -96.8, state: 'TX', confidence: 'high' } },
     ],
     [
+      'takes no street for a state',
+      '500 Texas St, Denver CO 80203',
+      [feature([-104.98, 39.73], 'CO'), feature(DALLAS, 'TX')],
+      { result: { lat: 39.73, lng: -104.98, state: 'CO', confidence: 'high' } },
+    ],
+    [
       'refuses Los Angeles for Texas',
       '500 Elm St, Dallas, TX 75201',
       [feature(LOS_ANGELES, 'CA')],
@@ -88,6 +94,11 @@ test.each([
   ['Dallas, TX, 75201', 'TX'],
   ['12 Hill Rd, Charleston, West Virginia', 'WV'],
   ['500 Washington Ave, Houston, Texas', 'TX'],
+  ['500 Washington St, Boston MA 02108', 'MA'],
+  ['500 Washington St Boston MA 02108-1234, USA', 'MA'],
+  ['1200 Pennsylvania Ave, Denver CO', 'CO'],
+  ['500 Washington St, Apt 12345', 'WA'],
+  ['100 5th Ave NE', undefined],
   ['12 Hill Rd', undefined],
 ])('%s lies in %s', (address, state) => {
   expect(extractStateFromAddress(address)).toBe(state)
@@ -97,6 +108,9 @@ test.each([
   [{ lat: 34.0522, lng: -118.2437 }, undefined, false],
   [{ lat: 34.0522, lng: -118.2437 }, 'Hollywood Blvd, Los Angeles, CA 90028', true],
   [{ lat: 34.2, lng: -118.2 }, '500 Elm St, Dallas, TX', false],
+  [{ lat: 33.83, lng: -118.35 }, '21250 Hawthorne Blvd, Torrance, CA', true],
+  [{ lat: 33.83, lng: -118.35 }, '21250 Hawthorne Blvd, Torrance CA 90503', true],
+  [{ lat: 33.83, lng: -118.35 }, '21250 Hawthorne Blvd, Torrance, California', true],
   [{ lat: 0, lng: 0 }, undefined, false],
   [null, undefined, false],
   [{ lat: 37.8, lng: -122.27 }, undefined, true],

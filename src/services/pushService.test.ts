@@ -4,7 +4,7 @@ import { Phone } from '../testing/phone'
 import { findPerson } from '../testing/rows'
 import { wait } from '../utils/wait'
 import { startNativeShell } from './device/nativeStartup'
-import { takeTappedPath } from './push/tappedPush'
+import { takeTappedPush } from './push/tappedPush'
 import {
   attachPushListeners,
   createNotificationChannels,
@@ -180,7 +180,11 @@ describe('notices on the phone', () => {
     expect(phone.listHeardEvents()).toEqual([])
     await Promise.all([attachPushListeners(), attachPushListeners()])
     await vi.waitFor(() =>
-      expect(phone.listHeardEvents().sort()).toEqual(['pushNotificationActionPerformed', 'pushNotificationReceived']),
+      expect(phone.listHeardEvents().sort()).toEqual([
+        'localNotificationActionPerformed',
+        'pushNotificationActionPerformed',
+        'pushNotificationReceived',
+      ]),
     )
 
     phone.emit('pushNotificationReceived', { title: '', body: '', data: {} })
@@ -207,10 +211,20 @@ describe('notices on the phone', () => {
     await attachPushListeners()
     const tap = (path: string) => {
       phone.emit('pushNotificationActionPerformed', { notification: { data: { path } } })
-      return takeTappedPath()
+      return takeTappedPush()?.path
     }
     expect(tap('/dashboard?incident=a#/incidents')).toBe('/dashboard?incident=a#/incidents')
     expect(tap('https://elsewhere.test/dashboard')).toBeNull()
+  })
+
+  it('lead there also when they came while the app was open', async () => {
+    await attachPushListeners()
+    const path = '/dashboard?incident=a#/incidents'
+    phone.emit('pushNotificationReceived', { title: 'Alert: FIRE', body: 'Ben at the mill', data: { path } })
+    await vi.waitFor(() => expect(phone.listCalls('LocalNotifications.schedule')).toHaveLength(1))
+    const [shown] = phone.listCalls('LocalNotifications.schedule') as { notifications: object[] }[]
+    phone.emit('localNotificationActionPerformed', { actionId: 'tap', notification: shown?.notifications[0] })
+    expect(takeTappedPush()?.path).toBe(path)
   })
 
   it('have ids that a phone can hold, each its own', async () => {

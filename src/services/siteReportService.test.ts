@@ -123,3 +123,31 @@ it('tells one client of the own shifts, whole nights, and of those under way', a
   )
   expect((await tell(10))?.incompleteShiftWarnings.join()).not.toContain('began after midnight')
 })
+
+it('names incidents after midnight by the clock of a site that is hours ahead of the office', async () => {
+  const { id: siteId } = await readRow<{ id: string }>(
+    `insert into sites (organization_id, name, timezone) values ($1, 'Ferry Bar', 'Asia/Tokyo') returning id`,
+    [officer.organizationId],
+  )
+  for (const day of ['04', '05']) {
+    const shift = await readRow<{ id: string }>(
+      `insert into shifts (user_id, site_id, start_time, end_time, status)
+       values ($1, $2, $3::timestamptz, $3::timestamptz + interval '8 hours', 'COMPLETED') returning id`,
+      [officer.id, siteId, `2026-05-${day} 18:00+09`],
+    )
+    await backend.sql(
+      `insert into log_entries (user_id, shift_id, site_id, type, content, audience, "timestamp")
+       values ($1, $2, $3, 'INCIDENT', 'brawl', 'both', $4::timestamptz + interval '7 hours')`,
+      [officer.id, shift.id, siteId, `2026-05-${day} 18:00+09`],
+    )
+    await backend.sql(
+      `insert into shift_reports (guard_id, guard_name, shift_id, site_id, status, date, shift_start_time, shift_end_time)
+       select user_id, 'Marcus', id, site_id, 'INCIDENT_REVIEW', (start_time at time zone timezone)::date, start_time,
+         end_time from shifts where id = $1`,
+      [shift.id],
+    )
+  }
+  const day = await generateSiteReportSummary(siteId, new Date(2026, 4, 5), new Date(2026, 4, 5, 23, 59, 59, 999))
+  expect(day).toMatchObject({ totalShifts: 1, totalIncidents: 1 })
+  expect(day?.incompleteShiftWarnings).toContainEqual(expect.stringMatching(/on the day before.*: 1 incident/))
+})

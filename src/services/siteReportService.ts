@@ -97,7 +97,9 @@ export async function generateSiteReportSummary(
   const earlier = [...own.filter(isBefore), ...ownOpen.filter((shift) => !open.includes(shift))]
   // Whoever asks for days asks for what has happened on them. At midnight, officers relieve each other within minutes.
   const nights = earlier
-    .filter(({ shiftEndTime = 0 }) => shiftEndTime > startDate.getTime() + RELIEF_MS)
+    .filter(({ shiftEndTime = 0 }) => {
+      return shiftEndTime === Infinity || toZonedDateKey(shiftEndTime - RELIEF_MS, newest.timezone) >= days[0]
+    })
     .map((shift) => ('shiftId' in shift ? toSiteShift(shift) : shift))
   const reliefs = own
     .filter(

@@ -186,6 +186,10 @@ describe('saving a person', () => {
     expect(saved.certifications?.map(({ title }) => title).sort()).toEqual(['B', 'Phone', 'Tablet'])
   })
 
+  it('stores a name without the blank that phones put after it', async () => {
+    expect(await saveUser({ ...officer, name: 'Marc Reed ' }, admin.id, officer)).toMatchObject({ name: 'Marc Reed' })
+  })
+
   it('gives no verdict on the old card to a new one that arrives meanwhile', async () => {
     const copy = await saveUser({ ...officer, guardCard: { ...CARD, validationStatus: 'pending_review' } })
     const release = holdAnswers('guard_cards')
@@ -217,6 +221,21 @@ describe('saving a person', () => {
     await saveUser({ ...officer, name: 'Lost Answer' }, admin.id)
     const findEntry = () => readRow("select id from audit_logs where resource_name = 'Lost Answer'")
     await vi.waitFor(findEntry)
+  })
+
+  it('leaves who changed a certificate in the audit trail', async () => {
+    const day = (year: number) => ({ title: 'First aid', imageUrl: '', dateAdded: 0, expiration: Date.UTC(year, 4, 1) })
+    await saveUser({ ...officer, certifications: [{ id: '', ...day(2026) }] })
+    await saveUser({ ...officer, certifications: [{ id: '', ...day(2028) }] }, admin.id)
+    const changes = { certifications: { old: 'First aid (2026-05-01)', new: 'First aid (2028-05-01)' } }
+    await vi.waitFor(async () =>
+      expect(
+        await backend.sql(
+          "select actor_id, changes from audit_logs where changes ? 'certifications' and resource_id = $1 order by created_at desc limit 1",
+          [officerId],
+        ),
+      ).toEqual([{ actor_id: admin.id, changes }]),
+    )
   })
 
   it('clears the certificates with an empty list and leaves them alone without one', async () => {

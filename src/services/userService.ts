@@ -89,7 +89,7 @@ export async function saveUser(user: User, actorId?: string, ...copies: User[]):
     return null
   }
   const card = await saveGuardCard(user, saved, copies, actorId).catch(noteFailure('Failed to upsert guard card'))
-  const certifications = await saveCertifications(user, saved, copies).catch(
+  const certifications = await saveCertifications(user, saved, copies, actorId).catch(
     noteFailure('Failed to replace certifications'),
   )
   if (failures.length > 0) throw failures[0]

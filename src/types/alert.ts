@@ -69,6 +69,8 @@ export interface CredentialExpirations {
   expired: number
   /** What there is to say of the first one. */
   mostUrgent?: string
-  /** Whether that one has run out, or will within days. */
+  /** What there is to say of other certificates. */
+  certificates?: string
+  /** Whether one of these has run out, or will within days. */
   isUrgent?: boolean
 }

@@ -10,6 +10,8 @@ export interface PatrolStartOptions {
   /** Metres. */
   distanceToSite?: number
   accuracy?: number
+  /** The phone has not told its place for minutes. */
+  isPlaceOld?: boolean
 }
 
 /** How an officer has ended the shift. */

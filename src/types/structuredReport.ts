@@ -16,6 +16,8 @@ export interface StructuredReportData {
   visits: CheckpointVisits[]
   /** The names of those that colleagues on the same watch scanned, too or alone; absent where there are none. */
   scannedByColleagues?: string[]
+  /** When one of them did so last. */
+  lastColleagueScanAt?: number
   /** Whether each checkpoint was scanned as often as the site asks for; absent where nobody can say. */
   isCadenceKept?: boolean
   /** Of the checkpoints that were visited, but not as often as the site asks for. */

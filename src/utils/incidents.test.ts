@@ -18,6 +18,11 @@ it.each<[string, IncidentRecord[], string[]]>([
   ['the copy with more evidence', [incident('a', 0, { actionTaken: 'Put out' }), incident('b', 30)], ['a']],
   ['of equal copies the later one', [incident('b', 120), incident('a')], ['b']],
   ['both that have pictures', [incident('a', 0, { photos }), incident('b', 9, { photos: ['c'] })], ['a', 'b']],
+  [
+    'both whose pictures are not all here yet',
+    [incident('a', 0, { photos }), incident('b', 9, { isUploadPending: true })],
+    ['a', 'b'],
+  ],
   ['both beyond two minutes', [incident('a'), incident('b', 121)], ['a', 'b']],
   [
     'one of a tagged text and a plain one',

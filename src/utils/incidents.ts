@@ -83,7 +83,7 @@ export function isShiftEventIncident({ id }: Pick<IncidentRecord, 'id'>): boolea
 export function isSameIncident(one: IncidentRecord, other: IncidentRecord): boolean {
   if (one.id === other.id || isEventOf(one, other) || isEventOf(other, one)) return true
   // The next car in the row, in the same words: of one record, only one car's pictures would be seen.
-  if ([one, other].every((incident) => !isShiftEventIncident(incident) && countMedia(incident) > 0)) return false
+  if ([one, other].every((incident) => !isShiftEventIncident(incident) && hasFiles(incident))) return false
   return (
     one.guardId === other.guardId &&
     one.siteId === other.siteId &&
@@ -131,6 +131,11 @@ export function matchesFilters(incident: IncidentRecord, filters: IncidentFilter
 
 export function countMedia({ photos = [], videos = [] }: IncidentRecord): number {
   return photos.length + videos.length
+}
+
+/** Here, or still on the officer's phone. */
+function hasFiles(incident: IncidentRecord): boolean {
+  return countMedia(incident) > 0 || incident.isUploadPending === true
 }
 
 function mergeInto(

@@ -17,6 +17,14 @@ it.each([
   expect(searchByFields(records, text, fields).map(({ id }) => id)).toEqual(ids)
 })
 
+it.each(['5105550121', '510-555-0121', '+1 510 555 0121', '555 0121'])(
+  'finds a phone number typed as "%s"',
+  (typed) => {
+    const clients = [{ phone: '(510) 555-0121' }, { phone: '+1 510 555 0121' }]
+    expect(searchByFields([...clients, { phone: '(510) 555-0122' }], typed, ['phone'])).toEqual(clients)
+  },
+)
+
 it('gives the very list back for a blank text', () => {
   expect(searchByFields(records, '  ', ['id'])).toBe(records)
 })

@@ -1,16 +1,26 @@
 import type { ListedSite } from '../types/site'
 import type { User } from '../types/user'
 
+const LOCAL_NUMBER_LENGTH = 7
+
 /** Records with the text in at least one field; `fields` are paths such as "guardCard.number". */
 export function searchByFields<T>(records: T[], searchText: string | null | undefined, fields: string[]): T[] {
   const wanted = searchText?.trim().toLowerCase()
   if (!wanted) return records
+  const phone = /^[\d\s().+-]+$/.test(wanted) ? readDialled(wanted) : ''
   return records.filter((record) =>
     fields.some((field) => {
       const value = readPath(record, field)
-      return value !== undefined && value !== null && String(value).toLowerCase().includes(wanted)
+      if (value === undefined || value === null) return false
+      const text = String(value).toLowerCase()
+      return text.includes(wanted) || (phone.length >= LOCAL_NUMBER_LENGTH && readDialled(text).includes(phone))
     }),
   )
+}
+
+/** A phone number without the signs between its digits, which everybody sets differently, and without its country code. */
+function readDialled(text: string): string {
+  return text.replace(/[\s().+-]/g, '').replace(/^1(?=\d{10}$)/, '')
 }
 
 export function searchSites(sites: ListedSite[], searchText: string): ListedSite[] {

@@ -68,13 +68,20 @@ const STATES_BY_TIME_ZONE = {
 
 const STATE_NAMES = new RegExp(Object.values(US_STATE_NAMES).join('|'), 'gi')
 
-const STATE_CODES = [/,\s*([a-z]{2})\s+\d{5}/i, /,\s*([a-z]{2})\s*$/i, /,\s*([a-z]{2}),?\s*\d{5}/i]
+const STATE_CODES = [
+  /,\s*([a-z]{2})\s+\d{5}/i,
+  /,\s*([a-z]{2})\s*$/i,
+  /,\s*([a-z]{2}),?\s*\d{5}/i,
+  // Many people write "Boston MA 02108".
+  /\s([a-z]{2}),?\s+\d{5}(?:-\d{4})?(?:,\D*)?$/i,
+  /,[^,\d]+\s([a-z]{2})\s*$/i,
+]
 
 /** The two-letter code, in capitals. */
 export function extractStateFromAddress(address: string): string | undefined {
   for (const pattern of STATE_CODES) {
-    const code = pattern.exec(address)?.[1]
-    if (code) return code.toUpperCase()
+    const code = pattern.exec(address.trim())?.[1]?.toUpperCase()
+    if (code && code in US_STATE_NAMES) return code
   }
   // The last one: streets and towns are named after other states. Matched whole, West Virginia is not Virginia.
   const named = address.match(STATE_NAMES)?.at(-1)?.toLowerCase()

@@ -23,8 +23,8 @@ const LOS_ANGELES_WORDS = [
   /orange\s*county/i,
   /,\s*la\s*,/i,
   /,\s*la\s+\d{5}/i,
-  /,\s*ca\s*\d{5}/i,
-  /,\s*california\s/i,
+  /[\s,]ca[\s,]*(?:\d{5}(?:-\d{4})?)?\s*(?:,\D*)?$/i,
+  /,\s*california\b/i,
 ]
 
 export function looksLikeLosAngelesAddress(address: string): boolean {

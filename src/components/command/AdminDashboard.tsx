@@ -25,6 +25,7 @@ export interface AdminDashboardProps {
   sites: ListedSite[]
   onUpdateSites: (change: (sites: ListedSite[]) => ListedSite[]) => void
   onLogout: () => Promise<void>
+  onAgencyDeleted: () => Promise<void>
   onEnterPatrol: () => void
   onAddUser: (user: User) => void
   onRemoveUser: (userId: string) => Promise<void>

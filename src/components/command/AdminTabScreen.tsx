@@ -116,7 +116,7 @@ function TabContent({ tab, visit, isLinked, dashboard, incidentId, switchTab }: 
       return (
         <SettingsView
           user={user}
-          onLogout={dashboard.onLogout}
+          onLogout={dashboard.onAgencyDeleted}
           onUpdateUser={dashboard.onUpdateUser}
           organizationName={organizationName}
           onUpdateOrganization={setOrganizationName}

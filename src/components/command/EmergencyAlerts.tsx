@@ -1,9 +1,8 @@
 import { VolumeOff } from 'lucide-react'
-import { useEffect, useEffectEvent } from 'react'
 import { createPortal } from 'react-dom'
 import { FEATURE_FLAGS } from '../../config/featureFlags'
 import { useIsOnline } from '../../controllers/useIsOnline'
-import { PUSH_TAP_EVENT, takeTappedPath } from '../../services/push/tappedPush'
+import { useTappedPush } from '../../controllers/useTappedPush'
 import type { User } from '../../types/user'
 import { findAlertPath } from '../../utils/adminAlerts'
 import { classNames } from '../../utils/classNames'
@@ -36,13 +35,7 @@ export function EmergencyAlerts({ user, isOnPatrol, isInField, openDashboard }: 
     leave()
     openPage(path)
   }
-  const openTapped = useEffectEvent(() => openPage(takeTappedPath()))
-  useEffect(() => {
-    const open = () => openTapped()
-    open()
-    window.addEventListener(PUSH_TAP_EVENT, open)
-    return () => window.removeEventListener(PUSH_TAP_EVENT, open)
-  }, [])
+  useTappedPush(true, openPage)
 
   // Beside the app's root, which an open dialog hides from screen readers.
   return createPortal(

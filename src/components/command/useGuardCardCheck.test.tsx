@@ -30,4 +30,9 @@ it('tells a desk that stays open once a day, and wakes nobody', async () => {
   vi.mocked(checkGuardCardExpirations).mockResolvedValue({ expired: 0, expiring: 0, isUrgent: false })
   await act(() => vi.advanceTimersByTimeAsync(3_600_000))
   expect(screen.queryByText(/Most urgent/), 'once all are renewed').toBeNull()
+
+  const certificates = 'Certificates: Ben, First Aid (expires in 5 days).'
+  vi.mocked(checkGuardCardExpirations).mockResolvedValue({ expired: 0, expiring: 0, certificates, isUrgent: true })
+  await act(() => vi.advanceTimersByTimeAsync(24 * 3_600_000))
+  expect(screen.getAllByText(certificates)).toHaveLength(1)
 })

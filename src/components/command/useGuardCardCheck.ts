@@ -42,16 +42,24 @@ export function useGuardCardCheck(organizationId: string | undefined): void {
       // A note that still stands goes with the last renewal.
       const isDone = localStorage.getItem(LAST_CHECK_KEY) === today && !isShown()
       if (now.getHours() < MORNING_HOUR || isDone) return
-      const { expired, expiring, mostUrgent, isUrgent } = await checkGuardCardExpirations(organizationId)
+      const {
+        expired,
+        expiring,
+        mostUrgent,
+        isUrgent,
+        certificates = '',
+      } = await checkGuardCardExpirations(organizationId)
       if (isGone) return
       toast.removeToast(noteId)
-      if (!mostUrgent) return
-      if (expired > 0) {
+      if (!mostUrgent && !certificates) return
+      const others = certificates && ` ${certificates}`
+      if (!mostUrgent) tell('warning', 'Certificates Expiring', certificates, isUrgent)
+      else if (expired > 0) {
         const text = `${expired} officer(s) have expired guard cards and cannot start patrol.`
-        tell('error', 'Guard Cards Expired', `${text} Most urgent: ${mostUrgent}`, isUrgent)
+        tell('error', 'Guard Cards Expired', `${text} Most urgent: ${mostUrgent}${others}`, isUrgent)
       } else {
         const text = `${expiring} officer(s) have guard cards expiring within 30 days.`
-        tell('warning', 'Guard Cards Expiring Soon', `${text} Most urgent: ${mostUrgent}`, isUrgent)
+        tell('warning', 'Guard Cards Expiring Soon', `${text} Most urgent: ${mostUrgent}${others}`, isUrgent)
       }
       localStorage.setItem(LAST_CHECK_KEY, today)
     }

@@ -12,6 +12,7 @@ export const SUPER_ADMIN_ACTION_LABELS: Record<string, { label: string; variant:
   impersonate_end: { label: 'Impersonate End', variant: 'neutral' },
   search_users: { label: 'Search Users', variant: 'neutral' },
   view_audit_logs: { label: 'View Audit', variant: 'neutral' },
+  update_ticket: { label: 'Update Ticket', variant: 'info' },
   update_org_features: { label: 'Update Features', variant: 'info' },
   verify_config: { label: 'Verify Config', variant: 'neutral' },
   list_super_admins: { label: 'List Super Admins', variant: 'neutral' },
@@ -48,6 +49,7 @@ const OF_ACTION: Record<string, (tell: Tell) => string[]> = {
     ...tell('siteCount', (count) => `${count} sites`),
   ],
   suspend_organization: (tell) => tell('reason', (reason) => `reason: ${reason}`),
+  update_ticket: (tell) => tell('status', (status) => `now ${String(status).replace('_', ' ')}`),
   impersonate_end: (tell) => tell('durationSeconds', (seconds) => `duration: ${Math.round(Number(seconds) / 60)}m`),
   list_super_admins: (tell) => [
     ...tell('totalSuperAdmins', (count) => `${count} total`),

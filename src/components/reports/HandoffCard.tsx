@@ -6,10 +6,12 @@ interface HandoffCardProps {
   notes: string
   recipient?: string
   acknowledgedAt?: number
+  /** Of a note for everybody, where the reader may know them. */
+  readers?: { id: string; name: string; readAt: number }[]
 }
 
 /** What the next officer must know. */
-export function HandoffCard({ notes, recipient, acknowledgedAt }: HandoffCardProps) {
+export function HandoffCard({ notes, recipient, acknowledgedAt, readers }: HandoffCardProps) {
   const formatTime = useReportTime()
   return (
     <section className="break-inside-avoid overflow-hidden rounded-2xl border border-warning/30 bg-card">
@@ -33,6 +35,12 @@ export function HandoffCard({ notes, recipient, acknowledgedAt }: HandoffCardPro
           Recipient: <span className="font-medium text-foreground">{recipient || 'All Incoming Personnel'}</span>
           {acknowledgedAt !== undefined && <span className="font-mono"> @ {formatTime(acknowledgedAt)}</span>}
         </p>
+        {readers?.map(({ id, name, readAt }) => (
+          <p key={id} className="mt-1 text-sm text-muted-foreground">
+            {`Acknowledged by ${name} @ ${formatTime(readAt)}`}
+          </p>
+        ))}
+        {readers?.length === 0 && <p className="mt-1 text-sm text-muted-foreground">Nobody has acknowledged it yet.</p>}
       </div>
     </section>
   )

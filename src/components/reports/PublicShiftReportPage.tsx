@@ -1,8 +1,10 @@
 import { CircleAlert, LockKeyhole, Printer } from 'lucide-react'
-import { useLayoutEffect } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import { useParams } from 'react-router'
+import { MINUTE_MS } from '../../config/constants'
 import { useAction } from '../../controllers/useAction'
 import { useLoad } from '../../controllers/useLoad'
+import { useRenewal } from '../../controllers/useRenewal'
 import { useTheme } from '../../providers/ThemeProvider'
 import { fetchPublicShiftReport, type PublicShiftReportPayload } from '../../services/reportShareService'
 import { classNames } from '../../utils/classNames'
@@ -20,6 +22,8 @@ import { METRIC_FRAME, MetricCard, MetricRow } from './ShiftMetricsGrid'
 import { StyledReportRenderer } from './StyledReportRenderer'
 
 const PATH_COLOR = '#22d3ee'
+/** Phones send entries late, and the page may stay open for days. */
+const RENEWAL_MS = 15 * MINUTE_MS
 
 /** A shift report for people without an account, by a link that expires. */
 export function PublicShiftReportPage() {
@@ -52,10 +56,13 @@ function useDeviceTheme(): void {
 
 function ReportByLink() {
   const { token } = useParams()
+  const readAt = useRef(0)
   const answer = useLoad(async () => {
     if (!token) throw new Error('Missing report token.')
+    readAt.current = Date.now()
     return fetchPublicShiftReport(token)
   }, [token])
+  useRenewal(() => Date.now() - readAt.current > RENEWAL_MS && answer.reload(), answer.status === 'loaded')
 
   if (answer.status === 'loading') {
     return (

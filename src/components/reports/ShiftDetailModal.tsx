@@ -41,6 +41,7 @@ export interface ShiftDetailModalProps {
   correctionReason?: string
   originalShiftStartTime?: number
   originalShiftEndTime?: number
+  colleagueIncidentCount?: number
 }
 
 /** One shift of one officer, from its entries and positions. Closed, it keeps what belongs to the shift. */

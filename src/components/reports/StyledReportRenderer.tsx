@@ -135,7 +135,7 @@ function StructuredBody({
             data.isCadenceKept !== false && 'print:hidden',
           )}
         >
-          <CompliancePanel score={complianceScore} isCadenceKept={data.isCadenceKept} caption="Patrol Compliance" />
+          <CompliancePanel score={complianceScore} rounds={data} caption="Patrol Compliance" />
         </section>
       )}
       {others.length > 0 && <MediaGallery media={others} />}

@@ -2,7 +2,7 @@ import { type KeyboardEvent, type PointerEvent, useEffect, useRef } from 'react'
 
 interface PressAndHold {
   onTap: () => void
-  /** Runs while the finger is still down; its release then does nothing. */
+  /** Runs while the finger is still down; its release then does nothing. Without it, a long press is a tap. */
   onHold?: () => void
   holdMs: number
   disabled: boolean
@@ -23,7 +23,7 @@ export function usePressAndHold({ onTap, onHold, holdMs, disabled }: PressAndHol
       onHeld?.()
       onHold?.()
     }
-    press.current = { isDown: true, timer: setTimeout(hold, holdMs) }
+    press.current = { isDown: true, timer: onHold && setTimeout(hold, holdMs) }
   }
 
   function end() {

@@ -78,8 +78,9 @@ function refuseLateDecision(stored: GuardCardRow, known: { validation_status: st
 
 export async function saveCertifications(
   { id, certifications }: User,
-  { certifications: stored }: ProfileRow,
+  { certifications: stored, name, organization_id }: ProfileRow,
   copies: User[],
+  actorId: string | undefined,
 ): Promise<CertificationRow[] | null> {
   if (!certifications) return null
   const rows = toCertificationRows(certifications)
@@ -89,7 +90,24 @@ export async function saveCertifications(
   const merged =
     known.length > 0 ? mergeLists(rows, known, toCertificationRows(stored?.map(mapCertificationRow))) : rows
   await readAnswer(client.rpc('replace_certifications', { p_user_id: id, p_certifications: merged }))
-  return readAnswer(client.from('certifications').select('*').eq('user_id', id))
+  const saved = await readAnswer<CertificationRow[]>(client.from('certifications').select('*').eq('user_id', id))
+  logAttributedEvent({
+    action: 'user_updated',
+    resourceType: 'user',
+    resourceId: id,
+    resourceName: name ?? undefined,
+    organizationId: organization_id,
+    actorId,
+    changes: { certifications: { old: listCertificates(stored), new: listCertificates(saved) } },
+  })
+  return saved
+}
+
+function listCertificates(rows: ProfileRow['certifications']): string {
+  const texts = (rows ?? []).map(({ title, expiration }) =>
+    expiration ? `${title} (${expiration.slice(0, 10)})` : title,
+  )
+  return texts.sort().join(', ')
 }
 
 /** The changed list, with what another device has added to the stored one and taken from it since it was known. */

@@ -132,7 +132,8 @@ export function mapCertificationRow(row: CertificationRow): Certification {
 /** Fields without a value stay out of the update, and so keep what is stored. */
 export function toProfileRow(user: User) {
   return {
-    name: user.name,
+    // Phones put a blank after a suggested word.
+    name: user.name?.trim(),
     email: user.email,
     role: user.role,
     avatar_url: user.avatar,

@@ -40,9 +40,9 @@ export function createProvisionalSiteId(): string {
 /**
  * Saves a site with its checkpoints, and resolves to what is stored now. `original` is the record that the changes began
  * with: what is still as in it is not written, since an old copy would undo what others have changed. Without it, the
- * given record replaces the stored one. `auditedFrom` is an older one where saves since then have left no audit entry.
+ * given record replaces the stored one.
  */
-export async function saveSite(given: Site, actorId?: string, original?: Site, auditedFrom?: Site): Promise<Site> {
+export async function saveSite(given: Site, actorId?: string, original?: Site): Promise<Site> {
   requireBackendClient()
   validateSite(given)
   const site = { ...given, checkpoints: given.checkpoints.map(withStoredId) }
@@ -58,7 +58,7 @@ export async function saveSite(given: Site, actorId?: string, original?: Site, a
     actorId,
     changes: isNew
       ? { name: { old: null, new: site.name }, address: { old: null, new: site.address } }
-      : compareSites(auditedFrom ?? before, site),
+      : compareSites(before, site),
   })
   try {
     await saveCheckpoints(row, site.checkpoints, before?.checkpoints ?? [])
@@ -84,7 +84,10 @@ export async function saveSite(given: Site, actorId?: string, original?: Site, a
 /** What somebody may ask about after a loss: the orders of that night, and who took a checkpoint off. */
 function compareSites(before: Site | null, after: Site | null) {
   const describe = (site: Site) => ({ ...site, checkpoints: site.checkpoints.map(describeCheckpoint).join(', ') })
-  const fields = ['name', 'address', 'clientName', 'instructions', 'checkpoints'] as const
+  const fields = [
+    ...(['name', 'address', 'clientName', 'contactName', 'contactPhone'] as const),
+    ...(['instructions', 'patrolScanRequired', 'geofenceRadius', 'checkpoints'] as const),
+  ]
   return computeChanges(before && describe(before), after ? describe(after) : {}, fields)
 }
 

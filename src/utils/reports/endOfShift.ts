@@ -18,6 +18,7 @@ export interface FinishedShift extends ShiftEvidence {
   media?: ReportMediaItem[]
   shiftStartTime?: number
   currentLocation?: Position
+  colleagueIncidentCount?: number
 }
 
 export interface EndLocationCheck {
@@ -29,7 +30,7 @@ export interface EndLocationCheck {
 export type ShiftFigures = ReturnType<typeof computeShiftFigures>
 
 export function computeShiftFigures(shift: FinishedShift, now = readTime()) {
-  const { logs, pings, checkpoints, media } = shift
+  const { logs, pings, checkpoints, media, colleagueIncidentCount } = shift
   const effectiveStartTime = shift.shiftStartTime ?? logs[0]?.timestamp ?? now
   const facts = gatherShiftFacts({
     shiftStartTime: effectiveStartTime,
@@ -38,6 +39,7 @@ export function computeShiftFigures(shift: FinishedShift, now = readTime()) {
     checkpoints,
     locationPingCount: pings.length,
     media,
+    colleagueIncidentCount,
   })
   return {
     hours: formatShiftHours(effectiveStartTime, now),

@@ -63,6 +63,8 @@ export function classifyIncidentLine(line: string): IncidentLine {
 
 export const CADENCE_MISSED = 'Some checkpoints were scanned later than the required cadence.'
 
+const GAPS_ONLY = 'Not every checkpoint was scanned.'
+
 const BY_HAND = 'checked in there by hand'
 
 /** Beside the score, which counts a checkpoint once. */
@@ -92,9 +94,13 @@ export function describeRounds(facts: StructuredReportData): string | null {
 }
 
 /** The score alone doesn't tell whether the rounds were walked as often as the site asks for, which older reports don't know. */
-export function describeCompliance(score: number, isCadenceKept?: boolean): string {
+export function describeCompliance(
+  score: number,
+  { isCadenceKept, longestPause }: Pick<StructuredReportData, 'isCadenceKept' | 'longestPause'> = {},
+): string {
   if (score >= 90) {
-    if (isCadenceKept === false) return CADENCE_MISSED
+    // One of many may have been left out, and all others scanned in time.
+    if (isCadenceKept === false) return longestPause || score === 100 ? CADENCE_MISSED : GAPS_ONLY
     return `${isCadenceKept ? 'All checkpoints scanned within required cadence. ' : ''}Excellent patrol coverage.`
   }
   if (score >= 70) return 'Most checkpoints covered. Some scans may have been missed or delayed.'

@@ -2,7 +2,7 @@ import type { LogEntry, LogEntryType } from '../../types/log'
 import type { Checkpoint } from '../../types/site'
 import type { StructuredReportData } from '../../types/structuredReport'
 import { readTime } from '../clock'
-import { tellColleagueScans } from './compliance'
+import { tellColleagueIncidents, tellColleagueScans } from './compliance'
 import { writeEndOfWatchHead } from './endOfWatchHead'
 import { listMissedCheckpoints } from './patrolRounds'
 import { formatReportDay, formatTimeUnder } from './reportDateTime'
@@ -50,6 +50,7 @@ export function appendStructuredSectionsToMarkdown(
       ].join('\n'),
     ),
     ...(incidents.length === 0 ? ['No incidents reported during this shift.'] : []),
+    ...(data.colleagueIncidentCount ? [tellColleagueIncidents(data.colleagueIncidentCount)] : []),
     '## Patrol Activity',
     `- **Location Confirmations:** ${data.locationPingCount}`,
     `- **Image Count:** ${data.imageCount}`,

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { describeRounds } from './reportLines'
+import { describeCompliance, describeRounds } from './reportLines'
 import { complianceCheckpointKey, gatherShiftFacts, type ShiftEntry } from './shiftFacts'
 
 const entry = (type: string, content = '', metadata?: ShiftEntry['metadata'], timestamp = 1): ShiftEntry => ({
@@ -157,4 +157,20 @@ it('tells where the officer checked in, but not after the watch', () => {
     'Check-In 10',
     'Check-In 20 (phone 2.2km away)',
   ])
+})
+
+it('calls no scan late where one checkpoint of many was left out', () => {
+  const names = Array.from({ length: 12 }, (_, i) => `Floor ${i}`)
+  const walk = (scanned: string[], minutes: number[]) =>
+    gatherShiftFacts({
+      ...{ shiftStartTime: 0, shiftEndTime: 120 * 60_000, locationPingCount: 0 },
+      checkpoints: names.map((name) => ({ id: name, name, requiredCadenceMin: 60 })),
+      entries: minutes.flatMap((minute) =>
+        scanned.map((name) => entry('SCAN', '', { checkpointId: name, checkpointName: name }, minute * 60_000)),
+      ),
+    })
+  const tell = (facts: ReturnType<typeof walk>) => describeCompliance(facts.complianceScore ?? 0, facts)
+  expect(tell(walk(names.slice(1), [50, 100]))).toBe('Not every checkpoint was scanned.')
+  expect(tell(walk(names, [5]))).toBe('Some checkpoints were scanned later than the required cadence.')
+  expect(tell(walk(names, [50, 100]))).toMatch(/^All checkpoints scanned within required cadence/)
 })

@@ -134,6 +134,7 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     visits,
     colleagueIncidentCount: input.colleagueIncidentCount || undefined,
     scannedByColleagues: shared.length > 0 ? shared.map(({ name }) => name) : undefined,
+    lastColleagueScanAt: findLastSharedScan(shared),
     isCadenceKept: isJudged ? late.length === 0 : undefined,
     longestPause: late
       .filter((one) => isVisited(one) || ofColleagues.includes(one))
@@ -155,6 +156,11 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     locationPingCount,
     lateEntries: findLateEntries(entries, input.reportedAt),
   }
+}
+
+function findLastSharedScan(checkpoints: ShiftCheckpoint[]): number | undefined {
+  const scans = checkpoints.flatMap(({ colleagueScans = [] }) => colleagueScans.filter(({ isShared }) => isShared))
+  return scans.length > 0 ? Math.max(...scans.map(({ timestamp }) => timestamp)) : undefined
 }
 
 /**

@@ -223,4 +223,6 @@ it('prints a busy day’s scans by officer and checkpoint, beside its single ent
   expect(print(scans.slice(0, 2))).toEqual(['Ana Verified Checkpoint: Gate', 'Ana Verified Checkpoint: Dock'])
   const statement = `${'He saw a van. '.repeat(30)}Plate 8KLM442`
   expect(print([{ ...alert, type: 'OBSERVATION', content: statement }])[0]).toContain('Plate 8KLM442')
+  const checkIn = { type: 'SYSTEM', content: `Manual Location Check-In\nNotes: ${statement}` } as const
+  expect(print([{ ...alert, ...checkIn, metadata: { isManualCheckIn: true } }])[0]).toContain('Plate 8KLM442')
 })

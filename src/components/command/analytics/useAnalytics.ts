@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { MINUTE_MS } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { useLoad } from '../../../controllers/useLoad'
+import { useRenewal } from '../../../controllers/useRenewal'
 import {
   fetchAnalyticsSummary,
   fetchComplianceTrends,
@@ -50,6 +51,7 @@ export interface AnalyticsState {
 export function useAnalytics(organizationId: string | undefined) {
   const [period, setPeriod] = useState<Period>('30')
   const load = useLoad(() => loadAnalytics(period, organizationId), [period, organizationId])
+  useRenewal(load.reload, load.status === 'loaded', STATE_LIFE_MS)
   const figures = load.data ?? readAnalyticsState(period, organizationId)
   return { period, setPeriod, load, figures }
 }

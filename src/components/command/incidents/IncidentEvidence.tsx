@@ -10,10 +10,16 @@ const LABELS = { close: 'Close lightbox', previous: 'Previous', next: 'Next' }
 
 /** Photos and videos of an incident, and the viewer over everything else. */
 export function IncidentEvidence({ photos, videos }: { photos: string[]; videos: string[] }) {
-  const { items, previews, isLoading } = useIncidentEvidence(photos, videos)
+  const { items, previews, isLoading, renew } = useIncidentEvidence(photos, videos)
   const [position, setPosition] = useState<number | null>(null)
   const opened = position === null ? undefined : items[position]
   const summary = [count(photos, 'photo'), count(videos, 'video')].filter(Boolean).join(', ')
+
+  function open(index: number) {
+    setPosition(index)
+    // At a desk, an incident stays open for longer than its addresses are valid.
+    void renew()
+  }
 
   return (
     <div>
@@ -32,7 +38,7 @@ export function IncidentEvidence({ photos, videos }: { photos: string[]; videos:
               item={item}
               number={index + 1}
               previews={previews}
-              onOpen={() => setPosition(index)}
+              onOpen={() => open(index)}
             />
           ))}
         </MediaStrip>

@@ -37,5 +37,5 @@ export function useIncidentEvidence(photos: string[] = [], videos: string[] = []
     }
   }, [items])
 
-  return { items, previews, isLoading: evidence.status === 'loading' }
+  return { items, previews, isLoading: evidence.status === 'loading', renew: evidence.reload }
 }

@@ -10,10 +10,13 @@ import { classNames } from '../../../utils/classNames'
 import { followRow } from '../../../utils/followRow'
 import { CLOCK } from '../../../utils/timeOfDay'
 import { toTexts } from '../../../utils/toTexts'
+import { PendingFiles } from '../../media/PendingFiles'
+import { SecureVideoThumbnail } from '../../reports/shift/SecureVideoThumbnail'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { EmptyState } from '../../ui/EmptyState'
 import { LoadingState } from '../../ui/LoadingState'
+import { MediaStrip } from '../../ui/MediaStrip'
 import { Notice } from '../../ui/Notice'
 import { Picture } from '../../ui/Picture'
 
@@ -127,10 +130,27 @@ function Message({ message, officerName }: { message: OfficerChatRow; officerNam
           isAssistant ? 'border bg-card' : 'bg-primary/15',
         )}
       >
-        {message.type === LogEntryType.IMAGE && <Pictures metadata={message.metadata ?? {}} />}
+        {message.type === LogEntryType.IMAGE && <Files metadata={message.metadata ?? {}} />}
         {content.replace(/^AI:\s*/, '')}
       </div>
     </div>
+  )
+}
+
+function Files({ metadata }: { metadata: Record<string, unknown> }) {
+  const videos = toTexts(metadata.videoStoragePaths)
+  return (
+    <>
+      <Pictures metadata={metadata} />
+      {videos.length > 0 && (
+        <MediaStrip label="Videos" className="mb-2 *:w-48!">
+          {videos.map((path, index) => (
+            <SecureVideoThumbnail key={path} bucket="chat_media" storagePath={path} index={index} />
+          ))}
+        </MediaStrip>
+      )}
+      {Boolean(metadata.isUploadPending) && <PendingFiles />}
+    </>
   )
 }
 
@@ -168,10 +188,12 @@ function Pictures({ metadata }: { metadata: Record<string, unknown> }) {
       </span>
     )
   }
+  const count = Number(metadata.imageCount ?? 1)
+  if (count === 0 || metadata.isUploadPending) return null
   return (
     <span className="mb-2 flex items-center gap-2 text-muted-foreground">
       <Image className="size-4" />
-      {Number(metadata.imageCount) || 1} image(s) attached
+      {count} image(s) attached
     </span>
   )
 }

@@ -1,5 +1,6 @@
 import { ArrowLeft, Clock3, Download, Link2, Link2Off, Mail } from 'lucide-react'
 import { useContext, useState } from 'react'
+import { useData } from '../../../providers/DataProvider'
 import type { ShiftReport } from '../../../types/shiftReport'
 import type { User } from '../../../types/user'
 import { formatReportDate, formatReportDateTime } from '../../../utils/reports/reportDateTime'
@@ -47,6 +48,12 @@ export function ReportDetailPane(props: ReportDetailPaneProps) {
   const corrected = openedForCorrection ?? report
   const saveTimes = useTimeCorrection(corrected, user, onReplace)
   const canCorrect = isAdministrator(user) && Boolean(shiftStartTime && shiftEndTime)
+  const { users } = useData()
+  const readers = Object.entries(report.handoffAcknowledgedBy ?? {}).map(([id, time]) => ({
+    id,
+    name: users.find((person) => person.id === id)?.name ?? 'an officer',
+    readAt: Date.parse(time),
+  }))
   const day = shiftStartTime ? formatReportDate(shiftStartTime, undefined, timeZone) : null
 
   return (
@@ -114,6 +121,7 @@ export function ReportDetailPane(props: ReportDetailPaneProps) {
                 notes={report.handoffNotes}
                 recipient={report.handoffToGuardName}
                 acknowledgedAt={report.handoffAcknowledgedAt}
+                readers={report.handoffToGuardId ? undefined : readers}
               />
             </div>
           )}

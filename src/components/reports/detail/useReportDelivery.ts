@@ -65,7 +65,13 @@ export function useReportDelivery(report: ShiftReport, details: ReportDetails, t
     const lateness = details.structuredData && tellLateRounds(details.structuredData)
     const notes = tellLaterNotes(report.summary, details.structuredData?.incidents)
     const others = tellColleagueIncidents(details.structuredData?.colleagueIncidentCount)
-    const text = [others, addition + report.summary, notes, lateness, describeFiles(details.structuredData)]
+    const text = [
+      report.summary.includes(others) ? '' : others,
+      addition + report.summary,
+      notes,
+      lateness,
+      describeFiles(details.structuredData),
+    ]
       .filter(Boolean)
       .join('\n\n')
     await sendReportEmail(text, guardName, id, address, describeForMail(report))

@@ -80,7 +80,7 @@ export function EndOfWatchPanel({ shift, facts, endOfWatch }: EndOfWatchReportPr
             label="Handoff To"
             hint={
               targetId
-                ? 'Notes will only be visible to the selected officer'
+                ? 'Notes will only be visible to the selected officer and your office'
                 : 'Notes will be visible to anyone starting a shift at this site'
             }
           >

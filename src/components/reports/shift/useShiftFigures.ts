@@ -22,7 +22,7 @@ const NO_MEDIA: ReportMediaItem[] = []
 /** Everything that the dialog says of the shift, from its entries and positions. */
 export function useShiftFigures(props: ShiftDetailProps, fetchedPings: GeoPoint[]) {
   const { guard, logs = NO_LOGS, checkpoints = NO_CHECKPOINTS, isOpen, shiftStartTime, siteLocation } = props
-  const { shiftEndTime, durationHours, geofenceRadius, siteAddress } = props
+  const { shiftEndTime, durationHours, geofenceRadius, siteAddress, colleagueIncidentCount } = props
   const timeZone = useContext(ReportTimeZone)
   const [openedAt] = useState(readTime)
   const pings = [fetchedPings, props.locationPings, guard.path].find((points) => points?.length) ?? NO_PINGS
@@ -35,8 +35,8 @@ export function useShiftFigures(props: ShiftDetailProps, fetchedPings: GeoPoint[
 
   const measured = useMemo(() => {
     const shift = { logs, pings, checkpoints, media, shiftStartTime: start, siteLocation, geofenceRadius }
-    return computeShiftFigures(shift, end)
-  }, [logs, pings, checkpoints, media, start, siteLocation, geofenceRadius, end])
+    return computeShiftFigures({ ...shift, colleagueIncidentCount }, end)
+  }, [logs, pings, checkpoints, media, start, siteLocation, geofenceRadius, colleagueIncidentCount, end])
   // What the report has once told holds.
   const figures = {
     ...measured,

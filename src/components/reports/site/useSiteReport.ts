@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { DAY_MS } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { useLoad } from '../../../controllers/useLoad'
@@ -22,11 +22,12 @@ interface Answer {
   error?: string
 }
 
-/** What was chosen stays while the screen is there; each opening begins with the form. */
+/** What was chosen stays while the screen is there, the days until midnight; each opening begins with the form. */
 export function useSiteReport({ isOpen, sites, organizationId }: SiteReportModalProps) {
   const [chosenSiteId, setSiteId] = useState('')
   const siteId = chosenSiteId || sites[0]?.id || ''
-  const [range, setRange] = useState(() => ({ from: dayBefore(7), to: dayBefore(0) }))
+  const [range, setRange] = useState(readLastWeek)
+  const openedOn = useRef(range.to)
   const [hasGapWarnings, setHasGapWarnings] = useState(true)
   const [openDays, setOpenDays] = useState<string[]>([])
   const [answer, setAnswer] = useState<Answer | null>(null)
@@ -37,7 +38,12 @@ export function useSiteReport({ isOpen, sites, organizationId }: SiteReportModal
   const { mediaByEvent, isLoadingMedia } = useFieldMedia(summary)
 
   useEffect(() => {
-    if (isOpen) setAnswer(null)
+    if (!isOpen) return
+    setAnswer(null)
+    // A page that has stood open since Friday would leave the weekend out.
+    const lastWeek = readLastWeek()
+    if (lastWeek.to !== openedOn.current) setRange(lastWeek)
+    openedOn.current = lastWeek.to
   }, [isOpen])
 
   async function generate(clientName?: string) {
@@ -108,6 +114,8 @@ function useFieldMedia(summary: SiteReportSummary | null) {
 function toEntry({ id, guardId, type, content, timestamp, metadata }: SiteFieldEvent) {
   return { id, userId: guardId, type, content, timestamp, metadata: metadata ?? undefined }
 }
+
+const readLastWeek = () => ({ from: dayBefore(7), to: dayBefore(0) })
 
 /** The date key of the day so many days ago; noon keeps clear of the changes of clocks. */
 function dayBefore(days: number): string {

@@ -7,7 +7,18 @@ export const AUDIT_ACTION_GROUPS: { key: string; heading: string; actions: Audit
   {
     key: 'user',
     heading: 'User Actions',
-    actions: ['user_created', 'user_updated', 'user_deleted', 'role_changed', 'user_invited'],
+    actions: [
+      'user_created',
+      'user_updated',
+      'user_deactivated',
+      'user_reactivated',
+      'user_deleted',
+      'role_changed',
+      'user_invited',
+      'invite_accepted',
+      'guard_card_updated',
+      'password_changed',
+    ],
   },
   {
     key: 'site',
@@ -15,11 +26,25 @@ export const AUDIT_ACTION_GROUPS: { key: string; heading: string; actions: Audit
     actions: [
       'site_created',
       'site_updated',
+      'site_location_updated',
       'site_deleted',
       'checkpoint_created',
       'checkpoint_updated',
       'checkpoint_deleted',
+      'client_created',
+      'client_updated',
+      'client_deleted',
     ],
+  },
+  {
+    key: 'patrol',
+    heading: 'Patrol Actions',
+    actions: ['patrol_ended', 'silence_answered', 'shift_ended_off_site'],
+  },
+  {
+    key: 'record',
+    heading: 'Record Actions',
+    actions: ['record_changed', 'record_deleted', 'data_exported', 'data_deleted', 'bulk_delete'],
   },
   {
     key: 'report',

@@ -91,6 +91,23 @@ it('deletes checkpoints and changes the client with "Save Changes" alone, while 
   expect(await readStored()).toMatchObject({ client_name: 'Quayside', checkpoints: ['Roof'] })
 })
 
+it('leaves who changed the orders in the audit trail, also where the form is closed without "Save Changes"', async () => {
+  openTab(/^Protocols/)
+  type(/^Standing Orders/, 'Stay in the lodge.')
+  await screen.findByText('Saved')
+  press('Cancel')
+  expect(onClose).toHaveBeenCalled()
+  const trail = "select actor_email, changes from audit_logs where action = 'site_updated' and resource_id = $1"
+  await waitFor(async () =>
+    expect(await backend.sql(trail, [site.id])).toEqual([
+      {
+        actor_email: 'admin@demo.test',
+        changes: { instructions: { old: 'Walk the fence.', new: 'Stay in the lodge.' } },
+      },
+    ]),
+  )
+})
+
 it('keeps the code of a checkpoint that is deleted and added again', async () => {
   const readGate = () => readRow("select id, name from checkpoints where name ilike 'gate' and site_id = $1", [site.id])
   const { id } = await readGate()

@@ -46,6 +46,7 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
     () =>
       stored ? { ...stored, timezone: stored.timezone || getDeviceTimeZone() } : createSiteDraft(user.organizationId),
     stored,
+    user.id,
     onSaved,
   )
   const { draft, known, conflicts, newsCount, newest, change } = record
@@ -119,7 +120,7 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
           `${reason}. Please use the "Use Current Location" button to capture accurate coordinates.`,
         )
       }
-      await record.save((edited) => ({ ...edited.draft, address, location }), user.id)
+      await record.save((edited) => ({ ...edited.draft, address, location }), true)
       if (clientSince) await giveShiftsToClient(newest.current.draft, clientSince, user.id)
       onClose()
     },

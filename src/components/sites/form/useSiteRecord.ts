@@ -11,8 +11,6 @@ export interface EditedSite {
   draft: SiteDraft
   /** The stored site as last heard of; none for a new one. */
   known?: Site
-  /** The same without what this form has stored since it was opened. */
-  opened?: Site
   /** Texts that somebody else has stored in other words, until one of the two is chosen. */
   conflicts: TextConflict[]
   /** How often others have stored something that the person has to read before saving. */
@@ -23,13 +21,13 @@ export interface EditedSite {
 export function useSiteRecord(
   createDraft: () => SiteDraft,
   site: Site | undefined,
+  actorId: string,
   onSaved: (site: Site, before: Site | undefined) => void,
 ) {
   const toast = useToast()
   const [edited, setEdited] = useState<EditedSite>(() => ({
     draft: createDraft(),
     known: site,
-    opened: site,
     conflicts: [],
     newsCount: 0,
   }))
@@ -50,15 +48,14 @@ export function useSiteRecord(
   }
 
   function follow(stored: Site): void {
-    const { draft, known, opened, conflicts, newsCount } = newest.current
+    const { draft, known, conflicts, newsCount } = newest.current
     // An answer may have been overtaken by a save.
-    if (!known || !opened || String(stored.updatedAt) <= String(known.updatedAt)) return
+    if (!known || String(stored.updatedAt) <= String(known.updatedAt)) return
     const added = findConflicts(draft, known, stored)
     const lost = findLostCheckpoints(draft, known, stored)
     put({
       draft: rebaseSite(draft, known, stored),
       known: stored,
-      opened: rebaseSite(opened, known, stored),
       conflicts: [...conflicts.filter(({ text, theirs }) => stored[text] === theirs), ...added],
       newsCount: newsCount + added.length + lost.length,
     })
@@ -78,19 +75,15 @@ export function useSiteRecord(
     if (site) followListed(site)
   }, [site])
 
-  async function saveNow(build: (edited: EditedSite) => Site, actorId?: string): Promise<void> {
-    const { known, opened } = newest.current
-    const first = build(newest.current)
-    // Saves without an actor leave no audit entry: the last one tells of everything that the form has changed.
-    if (known && opened && isSameSite(first, known) && (!actorId || isSameSite(first, opened))) return
+  async function saveNow(build: (edited: EditedSite) => Site, isLast: boolean): Promise<void> {
+    const { known } = newest.current
+    if (known && isSameSite(build(newest.current), known)) return
     setSaveState('saving')
     try {
       // Before the last one, the form has asked for it already.
-      if (!actorId) await readStored()
+      if (!isLast) await readStored()
       const given = build(newest.current)
-      const saved = isBackendConfigured()
-        ? await saveSite(given, actorId, newest.current.known, newest.current.opened)
-        : given
+      const saved = isBackendConfigured() ? await saveSite(given, actorId, newest.current.known) : given
       const before = newest.current.known
       put({ draft: rebaseSite(newest.current.draft, given, saved), known: known && saved })
       setSaveState('saved')
@@ -112,6 +105,6 @@ export function useSiteRecord(
     /** Hears what others have stored, also where no live message tells of it. */
     readStored: () => enqueue(readStored),
     /** `build` is called when the save's turn has come, so that it takes the newest entries. */
-    save: (build: (edited: EditedSite) => Site, actorId?: string) => enqueue(() => saveNow(build, actorId)),
+    save: (build: (edited: EditedSite) => Site, isLast = false) => enqueue(() => saveNow(build, isLast)),
   }
 }

@@ -1,0 +1,53 @@
+import { configure, fireEvent, render, screen } from '@testing-library/react'
+import { expect, it } from 'vitest'
+import { AuthContext } from '../../../providers/AuthProvider'
+import { ToastProvider } from '../../../providers/ToastProvider'
+import { backend, signIn } from '../../../testing/backend'
+import { readMails } from '../../../testing/functions'
+import { addSite, findPerson, readRow } from '../../../testing/rows'
+import type { AuthContextValue } from '../../../types/auth'
+import { MyReportsView } from '../../officer/MyReportsView'
+
+configure({ asyncUtilTimeout: 15_000 })
+
+it('tells a client, as the mails of the office do, that colleagues have reported incidents', async () => {
+  const officer = { ...(await findPerson('officer')), name: 'Marcus Webb', role: 'GUARD' as const }
+  const colleague = await readRow<{ id: string }>("select id from profiles where email = 'elena.torres@demo.test'")
+  const siteId = await addSite(officer.organizationId, 'Twin Gate')
+  const watch = async (userId: string, type: string) => {
+    const shift = await readRow<{ id: string }>(
+      `insert into shifts (user_id, site_id, start_time, end_time, status)
+       values ($1, $2, now() - interval '10 hours', now() - interval '2 hours', 'COMPLETED') returning id`,
+      [userId, siteId],
+    )
+    await backend.sql(
+      `insert into log_entries (user_id, shift_id, site_id, type, content, audience, "timestamp")
+       values ($1, $2, $3, $4, 'Car window smashed', 'both', now() - interval '5 hours')`,
+      [userId, shift.id, siteId, type],
+    )
+    return shift.id
+  }
+  await watch(colleague.id, 'INCIDENT')
+  await backend.sql(
+    `insert into shift_reports (guard_id, guard_name, shift_id, site_id, status, date, summary, shift_start_time, shift_end_time)
+     select user_id, 'Marcus Webb', id, site_id, 'COMPLETED', start_time::date, '## Summary
+Quiet.', start_time, end_time from shifts where id = $1`,
+    [await watch(officer.id, 'SCAN')],
+  )
+  await signIn('officer')
+  render(
+    <ToastProvider>
+      <AuthContext value={{ currentUser: officer } as unknown as AuthContextValue}>
+        <MyReportsView user={officer} />
+      </AuthContext>
+    </ToastProvider>,
+  )
+  fireEvent.click(await screen.findByRole('button', { name: 'Twin Gate' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Email Report' }))
+  fireEvent.change(await screen.findByLabelText('Recipient Email'), { target: { value: 'client@mill.test' } })
+  fireEvent.click(screen.getByRole('button', { name: 'Send Report' }))
+  await screen.findByText('Report emailed to client@mill.test')
+  const [mail] = await readMails()
+  expect(mail?.text).toContain('No incidents reported during this shift.')
+  expect(mail?.text).toContain('Colleagues on the same watch reported 1 incident')
+})
