@@ -71,14 +71,15 @@ it('tells the administrators by push and mail, and leaves no alarm on the own de
   expect(mail?.text).toContain(new Date(0).toLocaleString())
   const path = `/dashboard?incident=${id}#/incidents`
   expect(mail?.text).toMatch(new RegExp(`View Incident: http.*${path.replace('?', '\\?')}`))
+  const body = expect.stringMatching(/^\d+h \d+m ago: Ann at Mill: Smoke <dense>$/)
   await vi.waitFor(async () =>
     expect(await readPushes()).toEqual([
       {
         payload: {
           tokens: ['phone'],
           title: 'Alert: FIRE',
-          body: expect.stringMatching(/^\d+h \d+m ago: Ann at Mill: Smoke <dense>$/),
-          data: { alertId: id, alertType: 'FIRE', channelId: 'incident_alerts', path },
+          body,
+          data: { alertId: id, alertType: 'FIRE', channelId: 'incident_alerts', path, text: body },
         },
       },
     ]),
