@@ -3,10 +3,11 @@ import type { Checkpoint } from '../../types/site'
 import type { StructuredReportData } from '../../types/structuredReport'
 import { readTime } from '../clock'
 import { tellColleagueIncidents, tellColleagueScans } from './compliance'
+import { selectUntoldActivity } from './documentText'
 import { writeEndOfWatchHead } from './endOfWatchHead'
 import { listMissedCheckpoints } from './patrolRounds'
 import { formatReportDay, formatTimeUnder } from './reportDateTime'
-import { tellLateRounds } from './reportLines'
+import { describeRounds } from './reportLines'
 import { gatherShiftFacts, isForReaders } from './shiftFacts'
 
 /** The report's text with the measured facts below it, for readers who get nothing but the text. */
@@ -20,12 +21,14 @@ export function appendStructuredSectionsToMarkdown(
   const shiftDay = formatReportDay(data.shiftStartTime, timeZone)
   const formatTime = (time: number) => formatTimeUnder(shiftDay, time, timeZone)
   const verifiedCount = checkpoints.filter(({ verified }) => verified).length
+  const rounds = describeRounds(data)
+  const activity = selectUntoldActivity(data.activityTimeline, /^## observations/im.test(reportText))
   return [
     reportText.trim(),
     '## Checkpoint Log',
     `- **Verified:** ${verifiedCount} of ${visits.length}`,
     `- **Missed:** ${listMissedCheckpoints(visits).length}`,
-    ...(tellLateRounds(data) ? [tellLateRounds(data)] : []),
+    ...(rounds ? [rounds] : []),
     ...checkpoints.map(({ name, scanMethod, timestamp, doubt }, index) =>
       [
         `### Checkpoint ${index + 1}: ${name}`,
@@ -55,6 +58,7 @@ export function appendStructuredSectionsToMarkdown(
     `- **Location Confirmations:** ${data.locationPingCount}`,
     `- **Image Count:** ${data.imageCount}`,
     `- **Timeline Entries:** ${data.activityTimeline.length}`,
+    ...activity.map(({ timestamp, content }) => `- **${formatTime(timestamp)}:** ${content.replace(/\s+/g, ' ')}`),
   ].join('\n\n')
 }
 

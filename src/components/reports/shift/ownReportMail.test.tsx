@@ -10,11 +10,11 @@ import { MyReportsView } from '../../officer/MyReportsView'
 
 configure({ asyncUtilTimeout: 15_000 })
 
-it('tells a client, as the mails of the office do, that colleagues have reported incidents', async () => {
+it('tells a client, as the mails of the office do, what colleagues have reported and what was noted with photos', async () => {
   const officer = { ...(await findPerson('officer')), name: 'Marcus Webb', role: 'GUARD' as const }
   const colleague = await readRow<{ id: string }>("select id from profiles where email = 'elena.torres@demo.test'")
   const siteId = await addSite(officer.organizationId, 'Twin Gate')
-  const watch = async (userId: string, type: string) => {
+  const watch = async (userId: string, type: string, content: string) => {
     const shift = await readRow<{ id: string }>(
       `insert into shifts (user_id, site_id, start_time, end_time, status)
        values ($1, $2, now() - interval '10 hours', now() - interval '2 hours', 'COMPLETED') returning id`,
@@ -22,17 +22,17 @@ it('tells a client, as the mails of the office do, that colleagues have reported
     )
     await backend.sql(
       `insert into log_entries (user_id, shift_id, site_id, type, content, audience, "timestamp")
-       values ($1, $2, $3, $4, 'Car window smashed', 'both', now() - interval '5 hours')`,
-      [userId, shift.id, siteId, type],
+       values ($1, $2, $3, $4, $5, 'both', now() - interval '5 hours')`,
+      [userId, shift.id, siteId, type, content],
     )
     return shift.id
   }
-  await watch(colleague.id, 'INCIDENT')
+  await watch(colleague.id, 'INCIDENT', 'Car window smashed')
   await backend.sql(
     `insert into shift_reports (guard_id, guard_name, shift_id, site_id, status, date, summary, shift_start_time, shift_end_time)
      select user_id, 'Marcus Webb', id, site_id, 'COMPLETED', start_time::date, '## Summary
 Quiet.', start_time, end_time from shifts where id = $1`,
-    [await watch(officer.id, 'SCAN')],
+    [await watch(officer.id, 'IMAGE', '1 Image Uploaded: "Label is torn"')],
   )
   await signIn('officer')
   render(
@@ -50,4 +50,5 @@ Quiet.', start_time, end_time from shifts where id = $1`,
   const [mail] = await readMails()
   expect(mail?.text).toContain('No incidents reported during this shift.')
   expect(mail?.text).toContain('Colleagues on the same watch reported 1 incident')
+  expect(mail?.text).toContain('Label is torn')
 })
