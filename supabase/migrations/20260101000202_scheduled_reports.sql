@@ -181,7 +181,8 @@ create table app.ended_reports (
 create index on app.ended_reports (organization_id);
 
 -- Where the people who read this report were last told of a site, as in `told_sites`: by itself, or by another one of its kind.
--- A monthly one sums up what the weekly ones have told. A site that was away for a season begins anew.
+-- A monthly one sums up what the weekly ones have told, and a weekly one what a daily one beside it tells. A site that was
+-- away for a season begins anew.
 create function app.find_told(report public.scheduled_reports, site uuid) returns jsonb
 language sql stable security definer set search_path = ''
 as $$
@@ -190,7 +191,7 @@ as $$
     union all
     select coalesce(other.told_sites -> site::text, other.told_sites -> '') from (
       select organization_id, report_type, frequency, recipients, told_sites from public.scheduled_reports
-      where id <> report.id
+      where id <> report.id and (frequency <> 'daily' or report.frequency = 'daily')
       union all
       select organization_id, report_type, frequency, recipients, told_sites from app.ended_reports
     ) other
@@ -263,24 +264,6 @@ create trigger remember_former_readers after update on public.scheduled_reports
   for each row when (old.last_of is null and old.told_at is not null and not new.recipients @> old.recipients)
   execute function app.remember_told_sites();
 
--- Its buildings may join another report for the same people afterwards.
-create function app.hand_over_told_sites() returns trigger
-language plpgsql security definer set search_path = ''
-as $$
-begin
-  update public.scheduled_reports r set told_sites = r.told_sites || coalesce((
-    select jsonb_object_agg(site, stop) from jsonb_each(old.told_sites) told (site, stop)
-    where site <> '' and ((r.told_sites -> site ->> 'at')::timestamptz > (stop ->> 'at')::timestamptz) is not true
-  ), '{}')
-  where r.organization_id = old.organization_id and r.last_of is null
-    and r.report_type = old.report_type and old.recipients @> r.recipients
-    and (r.frequency = old.frequency or r.frequency <> 'monthly');
-  return null;
-end
-$$;
-create trigger hand_over_told_sites after delete on public.scheduled_reports
-  for each row when (old.last_of is null and old.report_type <> 'payroll_report')
-  execute function app.hand_over_told_sites();
 create trigger schedule_report before insert or update on public.scheduled_reports
   for each row execute function app.schedule_report();
 create trigger touch_updated_at before update on public.scheduled_reports
@@ -360,9 +343,10 @@ $$;
 revoke execute on function public.claim_due_reports from public, anon, authenticated;
 
 -- "False alarm", or "the utility found no gas": what came of an incident stands in the next words of those at the site,
--- whichever tool they were written with. A column for whoever reads incidents.
+-- whichever tool they were written with. A column for whoever reads incidents: officers send their reports, too, and can't
+-- read what the relief wrote.
 create function public.later_notes(incident public.log_entries) returns text
-language sql stable set search_path = ''
+language sql stable security definer set search_path = ''
 as $$
   select string_agg(words, ' · ' order by note."timestamp")
   from public.log_entries note
@@ -371,6 +355,9 @@ as $$
     case when note.type = 'OBSERVATION' then regexp_replace(note.content, '^\[\w+\]\s*', '') end
   )) own (words)
   where incident.type = 'INCIDENT' and (note.shift_id = incident.shift_id or note.site_id = incident.site_id)
+    and note.organization_id is not distinct from incident.organization_id
+    -- Nobody may make one up to read another site's notes.
+    and exists (select from public.log_entries known where known.id = incident.id and known is not distinct from incident)
     and note.type in ('OBSERVATION', 'IMAGE', 'SYSTEM') and note.audience <> 'internal'
     and note."timestamp" between incident."timestamp" and incident."timestamp" + interval '4 hours'
     and not exists (

@@ -250,7 +250,7 @@ as $$
   )
 $$;
 
--- Takes messages that are due, calls for help first. Those that have failed come after the new ones: a mail service that refuses
+-- Takes messages that are due, calls for help first, and of either kind those that have failed last: a mail service that refuses
 -- everything for a night must keep no push from a phone. Two may ask at once: what one takes is due again for others only when
 -- that one must have ended, or has failed.
 create function public.claim_alert_messages(p_limit integer)
@@ -262,7 +262,7 @@ as $$
     where o.due_at <= now() and o.created_at > now() - interval '1 day'
       -- The mail service may have been away for longer than the call was unanswered.
       and not (a.answered_at is not null and o.payload ? 'unansweredMinutes')
-    order by o.error is not null, a.type <> 'EMERGENCY', o.id
+    order by a.type <> 'EMERGENCY', o.error is not null, o.id
     limit p_limit
     for update of o skip locked
   ), claimed as (

@@ -265,6 +265,9 @@ begin
       )
   ) last_call (called_at)
   cross join lateral greatest(app.last_heard(g), called_at) heard_at
+  cross join lateral (
+    select min((c ->> 'required_cadence_min')::integer) from jsonb_array_elements(s.checkpoints) c
+  ) rounds (cadence)
   -- Whoever was found safe with an empty phone, and has not called since, is looked after anew some hours later.
   left join lateral (
     select a.answered_at, a.answered_by_name from public.admin_alerts a
@@ -292,15 +295,17 @@ begin
     and greatest(g.updated_at, called_at, listening_since) < now() - make_interval(mins => case
       -- Who has just called for help has no phone in the pocket.
       when called_at is not null then 16
-      else greatest(30, 15 + least(240, (
-        select min((c ->> 'required_cadence_min')::integer) from jsonb_array_elements(s.checkpoints) c
-      -- Whoever takes turns with a colleague walks every second round; whoever shares out the checkpoints walks each.
-      ) * case when exists (
+      -- Whoever takes turns with a colleague walks every second round; whoever shares out the checkpoints, or has just walked two
+      -- in a row, walks each.
+      else greatest(30, 15 + least(240, cadence * case when exists (
         select from public.log_entries e
         join public.log_entries own on own.shift_id = s.id and own.type = 'SCAN'
           and own.metadata ->> 'checkpointId' = e.metadata ->> 'checkpointId'
         where e.site_id = s.site_id and e."timestamp" > heard_at and e.type = 'SCAN' and e.user_id <> g.user_id
-      ) then 2 else 1 end))
+      ) and (
+        select e."timestamp" - lag(e."timestamp") over (partition by e.metadata ->> 'checkpointId' order by e."timestamp")
+        from public.log_entries e where e.shift_id = s.id and e.type = 'SCAN' order by e."timestamp" desc limit 1
+      ) < make_interval(mins => cadence * 3 / 2) is not true then 2 else 1 end))
     end)
   on conflict (id) do nothing;
 

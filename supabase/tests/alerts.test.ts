@@ -439,3 +439,11 @@ test('mails that fail again and again hold up no push of a later alert', async (
   await sendAlertMessages()
   expect(tried.lastIndexOf('fcm.googleapis.com')).toBeLessThan(8)
 }, 20_000)
+
+test('a call for help that has failed goes out again before all lesser news', async () => {
+  await raise('EMERGENCY')
+  await backend.sql("update outbox set error = 'No line'")
+  await raise('GPS_OVERRIDE')
+  const [first] = await backend.sql("select alert ->> 'type' as type from claim_alert_messages(1)")
+  expect(first).toEqual({ type: 'EMERGENCY' })
+})

@@ -49,3 +49,16 @@ it('counts the hours of running watches, and names who is near overtime', async 
   )
   expect(await tell()).toMatch(/: 39 h 00 min, 7 h 00 min of them on the running watch, near 40 hours$/)
 })
+
+it('names silent phones and missed rounds to who asks for alerts, and who has settled them', async () => {
+  await backend.sql('delete from admin_alerts')
+  await backend.sql(
+    `insert into admin_alerts (type, details, officer_id, organization_id, occurred_at, answered_at, answered_by_name)
+     values ('GUARD_UNRESPONSIVE', 'Ann at Dock: phone silent.', $1, $2, now() - interval '2 hours', null, null),
+       ('GUARD_UNRESPONSIVE', 'Ben at Mill: phone silent.', $1, $2, now() - interval '2 hours', now(), 'Dana')`,
+    [officer.id, officer.organizationId],
+  )
+  const { response } = await askAdminAgent('Were there any alerts or problems tonight?', 'c')
+  expect(response).toMatch(/Ann at Dock: phone silent\.$/m)
+  expect(response).toMatch(/Ben at Mill: phone silent\. \(answered by Dana\)$/m)
+})

@@ -23,32 +23,37 @@ it('a payroll goes on with the hours that it has told of an officer who is in it
      from (select date_trunc('day', now()) - interval '4 days' as night) nights returning id`,
     [guard.id, organizationId],
   )
-  const { data } = await admin
-    .from('scheduled_reports')
-    .insert({
-      name: 'Wages',
-      report_type: 'payroll_report',
-      frequency: 'weekly',
-      recipients: ['books@mill.test'],
-      guard_ids: [guard.id, SAMUEL],
-      organization_id: organizationId,
-    })
-    .select('id')
-    .single()
-    .throwOnError()
-  const tell = async (due = Date.now() + 1) => {
+  const addPayroll = async (guard_ids: string[]): Promise<string> => {
+    const { data } = await admin
+      .from('scheduled_reports')
+      .insert({
+        name: 'Wages',
+        report_type: 'payroll_report',
+        frequency: 'weekly',
+        recipients: ['books@mill.test'],
+        guard_ids,
+        organization_id: organizationId,
+      })
+      .select('id')
+      .single()
+      .throwOnError()
+    return data.id
+  }
+  const tell = async (id: string) => {
     const schedule = await readRow('select *, told_day::text, told_since::text from scheduled_reports where id = $1', [
-      data.id,
+      id,
     ])
-    await deliverScheduledReport(schedule as never, null, due)
+    await deliverScheduledReport(schedule as never, null, Date.now() + 1)
     return (await readMails())[0]?.text
   }
-  expect(await tell()).toContain('8 hours still wait for approval')
+  const payroll = await addPayroll([guard.id, SAMUEL])
+  expect(await tell(payroll)).toContain('8 hours still wait for approval')
   await admin
     .from('scheduled_reports')
     .update({ guard_ids: [SAMUEL] })
-    .eq('id', data.id)
+    .eq('id', payroll)
     .throwOnError()
   await admin.from('time_logs').update({ status: 'APPROVED' }).eq('id', hours.id).throwOnError()
-  expect(await tell()).toContain('Approved since the last report: 8 hours.')
+  expect(await tell(payroll)).toContain('Approved since the last report: 8 hours.')
+  expect(await tell(await addPayroll([guard.id])), 'paid twice').toContain('No hours were recorded in this period.')
 })

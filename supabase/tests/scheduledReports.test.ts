@@ -229,6 +229,16 @@ it('Clients read the clocks of each site, corrected times as such, and every sit
   expect((await readMails())[0]?.text).toMatch(/Lakeside Tower\n {2}Corrected .*\n.*may still change/)
 })
 
+it('says of how many shifts an average speaks', async () => {
+  await backend.sql(
+    `update shift_reports set compliance_score = null where guard_id = $1 and id <>
+       (select id from shift_reports where guard_id = $1 and compliance_score > 0 order by shift_start_time desc limit 1)`,
+    [SAMUEL],
+  )
+  await send(await addSchedule({ report_type: 'performance_report', guard_ids: [SAMUEL], site_ids: [] }))
+  expect((await readMails())[0]?.text).toMatch(/\d shifts \(1 with a compliance score\), \d+ incident/)
+})
+
 it('A guarded post without checkpoints is told as guarded in the compliance report', async () => {
   const noScore =
     "update shift_reports set compliance_score = null, rounds_remark = 'Not scanned: Roof.' where site_id = $1"
@@ -626,6 +636,34 @@ describe('The delivery', () => {
     const again = await addSchedule(report)
     await deliverScheduledReport(await readSchedule(again), null, Date.now())
     expect((await readLog(again)).metrics_snapshot).toMatchObject({ shifts: 2 })
+    await backend.sql('delete from sites where id = $1', [site])
+  })
+
+  it.each([
+    ['is new', 'daily'],
+    ['stays alone', 'daily'],
+    ['stays alone', 'weekly'],
+  ])('tells its whole week where it %s beside a %s one for the same people', async (change, frequency) => {
+    const site = await addSite(organizationId, 'Gate Lodge')
+    await backend.sql("update sites set created_at = now() - interval '90 days' where id = $1", [site])
+    await backend.sql(
+      `insert into shift_reports (guard_id, organization_id, site_id, site_name, status, date, shift_start_time, shift_end_time, created_at)
+       select $1, $2, $3, 'Gate Lodge', 'COMPLETED', start, start, start + interval '1 hour', start + interval '1 hour'
+       from generate_series(now() - interval '146 hours', now() - interval '2 hours', '1 day') night (start)`,
+      [SAMUEL, organizationId, site],
+    )
+    const tell = async (id: string, day: number) => {
+      await deliverScheduledReport(await readSchedule(id), null, Date.now() + day * 86_400_000)
+      return (await readLog(id)).metrics_snapshot
+    }
+    const former = change === 'is new' ? null : await addSchedule({ site_ids: [site] })
+    if (former) await tell(former, -7)
+    const other = await addSchedule({ frequency, site_ids: [site] })
+    await tell(other, -2)
+    const weekly = former ?? (await addSchedule({ site_ids: [site] }))
+    if (former) await backend.sql('delete from scheduled_reports where id = $1', [other])
+    expect(await tell(weekly, 1)).toMatchObject({ shifts: 7 })
+    await backend.sql('delete from shift_reports where site_id = $1', [site])
     await backend.sql('delete from sites where id = $1', [site])
   })
 

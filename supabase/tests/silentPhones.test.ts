@@ -93,6 +93,40 @@ test('a silent phone alerts the agency once, tells when it is back, and alerts a
   expect([await findNews(), await findNews()]).toEqual([['GUARD_UNRESPONSIVE'], []])
 })
 
+test('mail and push of a silence say when the phone was last heard, not that the news itself is old', async () => {
+  await startPatrol(300)
+  await backend.sql("insert into device_tokens (user_id, token, platform) values ($1, 'desk', 'android')", [office.id])
+  await postFunction('run-jobs', {}, backend.serviceKey)
+  const messages = await backend.sql<{ words: string }>(
+    `select coalesce(o.payload ->> 'body', o.payload ->> 'text') as words
+     from outbox o join admin_alerts a on a.id = o.alert_id where a.officer_id = $1 order by o.kind`,
+    [officer.id],
+  )
+  await backend.sql("delete from device_tokens where token = 'desk'")
+  expect(messages.map(({ words }) => words)).toEqual([
+    expect.stringMatching(/^Time: last heard [A-Z][a-z]{2} \d+/m),
+    expect.stringMatching(/^Last heard 5h 0m ago: Ann Reed at Mill: phone silent/),
+  ])
+})
+
+test('the second push of a call for help says that nobody has answered', async () => {
+  await backend.sql("insert into device_tokens (user_id, token, platform) values ($1, 'desk', 'android')", [office.id])
+  const { id } = await readRow<{ id: string }>(
+    `insert into admin_alerts (type, officer_id, organization_id, details) values ('EMERGENCY', $1, $2, 'Ann at Mill: Help')
+     returning id`,
+    [officer.id, agency],
+  )
+  await postFunction('run-jobs', {}, backend.serviceKey)
+  await backend.sql(`update admin_alerts set "timestamp" = now() - interval '11 minutes' where id = $1`, [id])
+  await postFunction('run-jobs', {}, backend.serviceKey)
+  await backend.sql("delete from device_tokens where token = 'desk'")
+  const pushes = await backend.sql<{ body: string }>(
+    "select payload ->> 'body' as body from outbox where alert_id = $1 and kind = 'push' order by id",
+    [id],
+  )
+  expect(pushes.map(({ body }) => body)).toEqual(['Ann at Mill: Help', 'Still unanswered. 11m ago: Ann at Mill: Help'])
+})
+
 test('a phone that dies with a call for help is missed after a quarter of an hour, until its officer does something', async () => {
   const shift = await startPatrol(20, 60)
   expect(await findNews()).toEqual([])
@@ -553,4 +587,17 @@ test.each([
   await handIn(shift, 'SCAN', 300)
   const end = new Date(Date.parse(String(heard)) + expected * MINUTE).toISOString()
   expect(await readEnds(shift)).toMatchObject({ shift: end, hours: end })
+})
+
+test('a dead phone is missed after one interval where both officers walk every round', async () => {
+  const shift = await startPatrol(100, 60)
+  const colleague = await addPerson(agency)
+  await backend.sql(
+    `insert into log_entries (user_id, shift_id, site_id, type, content, audience, metadata, "timestamp")
+     select person, case person when s.user_id then s.id end, s.site_id, 'SCAN', 'Scan', 'both', '{"checkpointId": "gate"}', at
+     from shifts s cross join (values ($1::uuid, $2::timestamptz), ($1, $3), ($4, $5), ($4, $6)) scan (person, at)
+     where s.id = $7`,
+    [officer.id, minutesAgo(158), minutesAgo(101), colleague.id, minutesAgo(130), minutesAgo(70), shift],
+  )
+  expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
 })

@@ -77,14 +77,16 @@ async function sendInTurn(messages: AlertMessage[]): Promise<number> {
   return sent
 }
 
-function composePush({ alert, payload: { tokens, isAnswered } }: AlertMessage) {
+function composePush({ alert, payload: { tokens, unansweredMinutes, isAnswered } }: AlertMessage) {
   const { id: alertId, type, details, occurred_at, timestamp } = alert
   const delayMs = Date.now() - Date.parse(occurred_at ?? timestamp)
   // Shown as news, what has waited on a phone, or for an answer, would send help to where that was an hour ago.
-  const age = delayMs > MAX_DELAY_MS ? `${formatDuration(delayMs)} ago: ` : ''
+  const age = delayMs > MAX_DELAY_MS ? `${isSilence(alert) ? 'Last heard ' : ''}${formatDuration(delayMs)} ago: ` : ''
   const answer = isAnswered ? `${alert.answered_by_name ?? 'A colleague'} has answered. ` : ''
+  // In the words of the first, it would pass for a late copy.
+  const wait = unansweredMinutes ? 'Still unanswered. ' : ''
   const channelId = type === 'EMERGENCY' && !isAnswered ? 'emergency_alerts' : 'incident_alerts'
-  const body = cutText(answer + age + details, MAX_PUSH_BODY_LENGTH)
+  const body = cutText(answer + wait + age + details, MAX_PUSH_BODY_LENGTH)
   return preparePush({
     tokens,
     title: formatAlertTitle(type),
@@ -95,8 +97,8 @@ function composePush({ alert, payload: { tokens, isAnswered } }: AlertMessage) {
 }
 
 function composeMail({ alert, payload, key }: AlertMessage) {
-  const { details, officer_id, officer, metadata, occurred_at, timestamp, timezone } = alert
-  const { incidentId, siteName, siteAddress, severity, occurredAt, phone } = metadata ?? {}
+  const { details, officer_id, officer, metadata } = alert
+  const { incidentId, siteName, siteAddress, severity, phone } = metadata ?? {}
   // An alert goes out whatever the project lacks.
   const action = Deno.env.get('APP_URL')
     ? { label: incidentId ? 'View Incident' : 'Open Dashboard', url: appUrl(findPath(alert)) }
@@ -110,12 +112,16 @@ function composeMail({ alert, payload, key }: AlertMessage) {
     siteAddress,
     severity,
     incidentId,
-    // As the phone's own clock showed it.
-    time: typeof occurredAt === 'string' ? occurredAt : writeTime(occurred_at ?? timestamp, timezone),
+    time: describeTime(alert),
     action,
   })
   const { deliver, ...prepared } = prepareMail({ to: payload.to, ...mail }, key)
   return { ...prepared, deliver: deliver && (() => sendPatiently(deliver)) }
+}
+
+/** It is told when it is noticed: its time is that of the phone's last sign. */
+function isSilence({ type }: AlertMessage['alert']): boolean {
+  return type === 'GUARD_UNRESPONSIVE'
 }
 
 /** Below the first mail a later one would pass for the same again. */
@@ -123,6 +129,18 @@ function describeState({ alert, payload }: Pick<AlertMessage, 'alert' | 'payload
   const { type, answered_by_name: name } = alert
   if (payload.isAnswered) return `${type}, answered by ${name ?? 'a colleague'}`
   return payload.unansweredMinutes ? `${type}, unanswered for ${payload.unansweredMinutes} minutes` : type
+}
+
+function describeTime(alert: AlertMessage['alert']): string {
+  const { metadata, occurred_at, timestamp, timezone } = alert
+  const happenedAt = occurred_at ?? timestamp
+  if (typeof metadata?.occurredAt !== 'string') {
+    return `${isSilence(alert) ? 'last heard ' : ''}${writeTime(happenedAt, timezone)}`
+  }
+  const delayMs = Date.parse(timestamp) - Date.parse(happenedAt)
+  const delay = delayMs > MAX_DELAY_MS ? `, reached the office ${formatDuration(delayMs)} later` : ''
+  // As the phone's own clock showed it.
+  return metadata.occurredAt + delay
 }
 
 /** Names the clock: the office may be elsewhere than its people. */

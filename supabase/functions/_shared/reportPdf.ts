@@ -29,7 +29,7 @@ import {
   WARNING,
 } from './pdfParts.ts'
 import { createReportClock, type ReportClock } from './reportClock.ts'
-import { layOutActivity, layOutCheckpointLog, layOutIncidents, layOutPhotos } from './reportPdfFacts.ts'
+import { addMediaWords, layOutActivity, layOutCheckpointLog, layOutIncidents, layOutPhotos } from './reportPdfFacts.ts'
 import { parseReportMarkdown, type ReportSection, splitBoldRuns } from './reportText.ts'
 import { round } from './scheduledReports/words.ts'
 import { type ReportRow, readTimes } from './shiftRecord.ts'
@@ -79,7 +79,7 @@ export function layOutReport(input: ReportPdfInput): TDocumentDefinitions {
       lateEntries(facts, clock),
       ...sections.filter(isClosing).map(textSection),
       layOutPhotos(others, clock),
-      ...(facts ? [layOutActivity(selectUntoldActivity(facts.activityTimeline, isTold), clock)] : []),
+      layOutActivity(addMediaWords(selectUntoldActivity(facts?.activityTimeline ?? [], isTold), others), clock),
       omission(input, clock),
     ],
   }

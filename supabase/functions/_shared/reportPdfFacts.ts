@@ -191,13 +191,33 @@ function writeRound(round: CheckpointVisit[] = [], clock: ReportClock): TableCel
   }
 }
 
-export function layOutActivity(entries: ReportActivity[], clock: ReportClock): Content {
-  if (entries.length === 0) return []
-  const rows = entries.map(({ timestamp, type, content }): TableCell[] => [
-    clock.time(timestamp),
-    { text: capitalize(type.replaceAll('_', ' ')), bold: true, color: INK },
-    clean(content),
+interface PaperActivity extends Pick<ReportActivity, 'timestamp' | 'content'> {
+  type: string
+}
+
+/** With the words of photos and videos below which they don't stand: of those that paper can't show, and long ones. */
+export function addMediaWords(entries: ReportActivity[], media: PaperMedium[]): PaperActivity[] {
+  const told = new Set([
+    ...entries.map(({ timestamp }) => timestamp),
+    ...media.flatMap(({ dataUrl, caption = '', timestamp }) =>
+      dataUrl && caption.length <= MAX_CAPTION_LENGTH ? timestamp : [],
+    ),
   ])
+  const untold = media.flatMap(({ timestamp, caption, isVideo }): PaperActivity[] => {
+    if (!caption || told.has(timestamp)) return []
+    told.add(timestamp)
+    return [{ timestamp, type: isVideo ? 'VIDEO' : 'PHOTO', content: caption }]
+  })
+  return [...entries, ...untold].sort((one, other) => one.timestamp - other.timestamp)
+}
+
+export function layOutActivity(entries: PaperActivity[], clock: ReportClock): Content {
+  if (entries.length === 0) return []
+  const rows = entries.flatMap(({ timestamp, type, content }): TableCell[][] => {
+    const [words = '', ...moreWords] = cleanForRows(content)
+    const name = { text: capitalize(type.replaceAll('_', ' ')), bold: true, color: INK }
+    return [[clock.time(timestamp), name, words], ...moreWords.map((text) => ['', '', text])]
+  })
   return titledTable(`Patrol Activity (${entries.length})`, [56, 70, '*'], ['Time', 'Entry', 'Details'], rows)
 }
 

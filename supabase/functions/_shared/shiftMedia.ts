@@ -1,5 +1,6 @@
 import { findEntryMedia } from '../../../src/utils/entryMedia.ts'
-import type { EntryRow, ReportRow } from './shiftRecord.ts'
+import { isAfterWatch } from '../../../src/utils/reports/shiftFacts.ts'
+import { type EntryRow, type ReportRow, readTimes } from './shiftRecord.ts'
 
 /** A picture or video of a shift, still where it is stored. */
 export interface StoredMedium {
@@ -19,14 +20,17 @@ export interface StoredMedium {
  */
 export function collectShiftMedia(report: ReportRow, entries: EntryRow[]): StoredMedium[] {
   const folder = `${report.guard_id}/${report.organization_id}/`
+  const { shiftEndTime } = readTimes(report)
   return entries.flatMap((entry) => {
+    const timestamp = Date.parse(entry.timestamp)
+    if (isAfterWatch({ ...entry, timestamp }, shiftEndTime)) return []
     const known = new Set<string>()
     return findEntryMedia(entry).flatMap(({ name, type, bucket, reference, caption }): StoredMedium[] => {
       const source = known.has(reference) ? null : toSource(reference, bucket, folder)
       known.add(reference)
       const item = {
         id: `${entry.id}-${name}`,
-        timestamp: Date.parse(entry.timestamp),
+        timestamp,
         type,
         caption,
       }

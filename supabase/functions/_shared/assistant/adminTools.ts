@@ -20,6 +20,7 @@ interface Named {
 }
 
 const MAX_INCIDENTS = 50
+const MAX_ALERTS = 50
 /** For checkpoints without a cadence of their own, as on the phones. */
 const DEFAULT_CADENCE_MIN = 60
 const MINUTE_MS = 60_000
@@ -34,6 +35,7 @@ export const ADMIN_TOOLS: AssistantTool[] = [
     run: readOfficersOnPatrol,
   },
   { name: 'recent_incidents', about: /incident|alert|alarm|happen|problem|emergenc|critical/i, run: readIncidents },
+  { name: 'recent_alerts', about: /alert|alarm|happen|problem|emergenc|silent|safe/i, run: readAlerts },
   { name: 'weekly_activity', about: /activit|trend|scan|observation|how many|incident.*week/i, run: readActivity },
   { name: 'expiring_cards', about: /card|licen[cs]e|expir|credential|certif/i, run: readExpiringCards },
   { name: 'expiring_certificates', about: /expir|credential|certif/i, run: readExpiringCertificates },
@@ -130,6 +132,38 @@ async function readIncidents({ client, organizationId }: Admin, clock: Assistant
   const leftOut = (answer.count ?? 0) - rows.length
   if (leftOut > 0) lines.push(`and ${leftOut} more, which the incident log shows`)
   return writeSection('Incidents of the last 24 hours', lines, 'No incidents were reported in the last 24 hours.')
+}
+
+/** Silent phones, missed rounds and the like; those of incidents stand with the incidents. */
+async function readAlerts({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
+  const rows = unwrap(
+    await client
+      .from('admin_alerts')
+      .select('type, details, timestamp, occurred_at, answered_at, answered_by_name')
+      .eq('organization_id', organizationId)
+      .is('metadata->incidentId', null)
+      .gte('timestamp', new Date(clock.now - DAY_MS).toISOString())
+      .order('timestamp', { ascending: false })
+      .limit(MAX_ALERTS)
+      .overrideTypes<
+        {
+          type: string
+          details: string
+          timestamp: string
+          occurred_at: string | null
+          answered_at: string | null
+          answered_by_name: string | null
+        }[],
+        { merge: false }
+      >(),
+  )
+  const lines = rows.map(({ type, details, timestamp, occurred_at: occurredAt, ...answer }) => {
+    // A silence is told when it is noticed.
+    const time = type === 'GUARD_UNRESPONSIVE' ? timestamp : (occurredAt ?? timestamp)
+    const state = answer.answered_at ? ` (answered by ${answer.answered_by_name ?? 'a colleague'})` : ''
+    return `${clock.moment(time)}: ${toLine(details)}${state}`
+  })
+  return writeSection('Other alerts of the last 24 hours', lines, 'There were no other alerts in the last 24 hours.')
 }
 
 function rankSeverity(severity: string | null): number {
@@ -229,9 +263,11 @@ async function readExpiringCertificates({ client, organizationId }: Admin, clock
   return writeSection('Certificates to renew', lines, 'No certificate expires in the next 90 days.')
 }
 
-function describeExpiry(expiration: string, clock: AssistantClock): string {
-  const days = Math.ceil((Date.parse(expiration) - clock.now) / DAY_MS)
-  return `${days < 0 ? 'has expired' : `expires in ${count(days, 'day')}`} (${expiration.slice(0, 10)})`
+export function describeExpiry(expiration: string, clock: AssistantClock): string {
+  // A day without a zone, which ends by the clock of those who ask.
+  const lastDay = expiration.slice(0, 10)
+  const days = Math.round((Date.parse(lastDay) - Date.parse(`${clock.day(clock.now)} UTC`)) / DAY_MS)
+  return `${days < 0 ? 'has expired' : `expires in ${count(days, 'day')}`} (${lastDay})`
 }
 
 async function readHours(admin: Admin, clock: AssistantClock): Promise<string> {

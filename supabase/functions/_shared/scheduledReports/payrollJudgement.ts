@@ -2,7 +2,7 @@ import { groupBy } from '../../../../src/utils/groupBy.ts'
 import { unwrap } from '../clients.ts'
 import type { ReportPeriod } from './period.ts'
 import { findSite, unwrapWhole, WORKED_COLUMNS, type WorkedRow } from './rows.ts'
-import { MAX_MISSED_MS, type ScheduleRow } from './schedule.ts'
+import { isWantedOfficer, MAX_MISSED_MS, type ScheduleRow } from './schedule.ts'
 import { findTold, isNewAt, type ReportScope, selectRows } from './scope.ts'
 
 type Judgement = 'new' | 'told' | 'no concern'
@@ -41,7 +41,9 @@ export async function prepareJudgement(scope: ReportScope, rows: WorkedRow[]): P
     const wasTold = row.told_by.some((id) => !overviews.includes(id))
     const tellers = others.filter((other) => !overviews.includes(keyOf(other)) && wasToldBy(other, row))
     const isTakenOver = !hadSite(scope, row)
-    if (isTakenOver && tellers.some((other) => hasLost(keyOf(other), findSite(row)))) return 'no concern'
+    // Whoever has lost the site or the officer goes on with what it has told.
+    const goesOn = (other: ScheduleRow) => hasLost(keyOf(other), findSite(row)) || !isWantedOfficer(other, row.user_id)
+    if (isTakenOver && tellers.some(goesOn)) return 'no concern'
     // Of a payroll that has ended, this one goes on with what was told.
     if (told && isTakenOver && row.told_by.some(hasEnded)) return 'told'
     const isRecent = Date.parse(row.created_at) >= missedSince

@@ -1,6 +1,7 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import { describeOpenShifts, tellIncidents } from './incidents.ts'
+import type { Shift } from './records.ts'
 import {
   average,
   count,
@@ -80,7 +81,7 @@ export async function composePerformance({ source, period }: ReportContext): Pro
         columns: ['Officer', 'Hours', 'Compliance', 'Trust'],
         rows: officers.map((officer) => ({
           name: officer.name,
-          note: `${count(officer.own.length, 'shift')}, ${count(officer.incidents, 'incident')} reported`,
+          note: `${countRated(officer.own)}, ${count(officer.incidents, 'incident')} reported`,
           values: [
             writeNumber(sumHours(officer.own)),
             writeScore(officer.compliance).value,
@@ -105,4 +106,11 @@ export async function composePerformance({ source, period }: ReportContext): Pro
       incidents: incidents.length,
     },
   }
+}
+
+/** Beside a colleague who walks the rounds, the one night without any would pass for the whole month. */
+function countRated(shifts: Shift[]): string {
+  const ratedCount = shifts.filter(({ compliance }) => compliance !== null).length
+  const isPart = ratedCount > 0 && ratedCount < shifts.length
+  return count(shifts.length, 'shift') + (isPart ? ` (${ratedCount} with a compliance score)` : '')
 }

@@ -1,0 +1,12 @@
+import { expect, it } from 'vitest'
+import { describeExpiry } from './adminTools.ts'
+import { createAssistantClock } from './clock.ts'
+
+it.each([
+  ['2027-11-29', 'expires in 0 days (2027-11-29)'],
+  ['2027-11-28', 'has expired (2027-11-28)'],
+  ['2027-12-20', 'expires in 21 days (2027-12-20)'],
+])('on the evening of November 29 in Oakland, a card until %s %s', (lastDay, told) => {
+  const clock = createAssistantClock('America/Los_Angeles', Date.parse('2027-11-30T01:14Z'))
+  expect(describeExpiry(`${lastDay}T00:00:00+00:00`, clock)).toBe(told)
+})
