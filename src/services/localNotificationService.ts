@@ -17,7 +17,10 @@ let lastTime = 0
 
 export type NotificationData = Record<string, string>
 
-/** Shows a notification on this device at once, or at that time, also while it sleeps. Never throws; outside the phone shell it does nothing. */
+/**
+ * Shows a notification on this device at once, or at that time, also while it sleeps. Never throws; outside the phone shell it
+ * does nothing.
+ */
 export async function sendLocalNotification(
   title: string,
   body: string,

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signIn } from '../testing/backend'
 import { addSite, findPerson, readRow } from '../testing/rows'
 import {
@@ -6,6 +6,7 @@ import {
   clearRememberedAcknowledgedHandoffLink,
   getPendingHandoffs,
   getRememberedAcknowledgedHandoffLink,
+  readAcknowledgedNotes,
   rememberAcknowledgedHandoffLink,
 } from './shiftHandoffService'
 
@@ -87,6 +88,19 @@ describe('pending notes', () => {
     expect(await acknowledgeHandoff(await leaveNote('for a colleague', 1, third?.id), officer.id)).toBe(false)
     expect(await acknowledgeHandoff(crypto.randomUUID(), officer.id)).toBe(false)
   })
+})
+
+it('shows no acknowledged note of the last watch, which another phone or the office ended', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  rememberAcknowledgedHandoffLink('g', 's', 'r1', 'Ana: Dog loose')
+  vi.setSystemTime(Date.now() + 20 * 3_600_000)
+  const shiftStartTime = Date.now()
+  rememberAcknowledgedHandoffLink('g', 's', 'r2', 'Ben: Dock 2 is open')
+  rememberAcknowledgedHandoffLink('g', 's', 'r3', 'Eva: Lift is stuck')
+  const notes = readAcknowledgedNotes('g', 's', shiftStartTime)
+  vi.useRealTimers()
+  expect(notes).toEqual(['Ben: Dock 2 is open', 'Eva: Lift is stuck'])
+  clearRememberedAcknowledgedHandoffLink('g', 's')
 })
 
 it('remembers the note that the officer took over', () => {

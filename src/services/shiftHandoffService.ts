@@ -1,4 +1,4 @@
-import { DAY_MS, HOUR_MS } from '../config/constants'
+import { HOUR_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { ShiftReport } from '../types/shiftReport'
 import { readTime } from '../utils/clock'
@@ -107,21 +107,19 @@ export function rememberAcknowledgedHandoffLink(
   text?: string,
 ): void {
   try {
-    const texts = [...readAcknowledgedNotes(guardId, siteId), ...(text ? [text] : [])]
-    localStorage.setItem(linkKey(guardId, siteId), JSON.stringify({ reportId, savedAt: readTime(), texts }))
+    const notes = [...readLinkNotes(guardId, siteId), ...(text ? [{ text, time: readTime() }] : [])]
+    localStorage.setItem(linkKey(guardId, siteId), JSON.stringify({ reportId, notes }))
   } catch (error) {
     logger.warn('Failed to persist acknowledged handoff link locally', error)
   }
 }
 
-/** What the officer has acknowledged in this watch. */
-export function readAcknowledgedNotes(guardId: string, siteId: string): string[] {
-  const { savedAt = 0, texts = [] } = readStoredJson<{ savedAt?: number; texts?: string[] }>(
-    linkKey(guardId, siteId),
-    {},
-  )
-  // Where the office ended the last watch, nothing has removed them.
-  return savedAt > readTime() - DAY_MS ? texts : []
+const readLinkNotes = (guardId: string, siteId: string) =>
+  readStoredJson<{ notes?: { text: string; time: number }[] }>(linkKey(guardId, siteId), {}).notes ?? []
+
+/** What the officer has acknowledged in this watch. Where the last one ended elsewhere, nothing has removed its notes. */
+export function readAcknowledgedNotes(guardId: string, siteId: string, shiftStartTime: number): string[] {
+  return readLinkNotes(guardId, siteId).flatMap(({ text, time }) => (time >= shiftStartTime ? text : []))
 }
 
 export function getRememberedAcknowledgedHandoffLink(guardId: string, siteId: string): string | undefined {

@@ -57,6 +57,8 @@ export type MediaStage = 'uploading' | 'analyzing' | 'responding'
 /** A round of the site within a shift. */
 export interface PatrolWalk {
   id: string
+  /** Of the one entry that tells of its end, however many pages have seen that. */
+  summaryId?: string
   shiftId: string
   /** Milliseconds. */
   startTime: number

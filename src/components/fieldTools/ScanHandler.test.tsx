@@ -27,7 +27,10 @@ beforeEach(() => persistCheckpointLastScanned.mockClear())
 afterEach(cleanup)
 
 function page(query: string, activeSite: typeof site | null = site, currentUser: typeof officer | null = officer) {
-  const patrol = { activeSite, shiftId: activeSite && shiftId, persistCheckpointLastScanned }
+  const patrol = {
+    ...{ activeSite, shiftId: activeSite && shiftId },
+    ...{ isSessionRestored: true, persistCheckpointLastScanned },
+  }
   return (
     <MemoryRouter initialEntries={[`/scan?${query}`]}>
       <ToastProvider>

@@ -16,6 +16,8 @@ import { describeScan, findScanDoubt } from '../../utils/scanDoubt'
 const logger = createLogger('ScanHandler')
 
 const REDIRECT_DELAY_MS = 2000
+/** On a dead line, the answer may be minutes away. */
+const CHECK_PATIENCE_MS = 8000
 const FAILURE = 'Failed to record scan. Please try again using the in-app scanner.'
 
 export type ScanLinkStatus =
@@ -33,6 +35,7 @@ export function useScanLink() {
   const siteId = query.get('site')
   const { currentUser, isLoading, dbConnected } = useAuth()
   const { activeSite, shiftId, persistCheckpointLastScanned } = usePatrol()
+  const isPatrolChecked = useIsPatrolChecked()
   const toast = useToast()
   const navigate = useNavigate()
   const [outcome, setOutcome] = useState<ScanLinkState | null>(null)
@@ -53,6 +56,7 @@ export function useScanLink() {
         ? { status: 'processing', message: 'Processing scan...' }
         : { status: 'not_logged_in', message: 'Please log in to record checkpoint scans.' }
     }
+    if (!isPatrolChecked) return { status: 'processing', message: 'Processing scan...' }
     return activeSite && shiftId
       ? null
       : { status: 'not_on_patrol', message: 'Please start a patrol before scanning checkpoints.' }
@@ -105,7 +109,7 @@ export function useScanLink() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: after a failure, each change of the patrol or of the link is another try.
   useEffect(() => {
     if (currentUser && activeSite && shiftId) void record(currentUser, activeSite, shiftId)
-  }, [checkpointId, siteId, currentUser, activeSite, shiftId])
+  }, [checkpointId, siteId, currentUser, activeSite, shiftId, isPatrolChecked])
 
   const isDone = outcome?.status === 'success' || outcome?.status === 'unverified'
   // In place of the link: Back would open it again, and record a visit that nobody made.
@@ -121,4 +125,15 @@ export function useScanLink() {
     title: checkpointId && siteId ? query.get('name') || checkpointId : '',
     ...(outcome ?? obstacle ?? processing),
   }
+}
+
+/** The phone's camera may open another browser than the one in which the last watch ended, and the next one began. */
+function useIsPatrolChecked(): boolean {
+  const { isSessionRestored } = usePatrol()
+  const [isOverdue, setIsOverdue] = useState(!navigator.onLine)
+  useEffect(() => {
+    const timer = setTimeout(() => setIsOverdue(true), CHECK_PATIENCE_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  return isSessionRestored || isOverdue
 }

@@ -32,7 +32,9 @@ interface CommandBarProps {
 export function CommandBar(props: CommandBarProps) {
   const { isRecording, isProcessing, isLocked = false, onVoiceToggle, onOpenTextNote, isPatrolActive = false } = props
   const lastAction = useRef(Number.NEGATIVE_INFINITY)
-  const isBusy = isRecording || isProcessing || isLocked
+  const isTaken = isRecording || isLocked
+  // On a weak line a note is written down for a minute and more. The summary of a walk tells it, and waits.
+  const isBusy = isTaken || isProcessing
 
   /** One press at a time: cold or gloved fingers often hit twice. */
   function act(strength: keyof typeof VIBRATIONS, action?: () => void) {
@@ -57,7 +59,7 @@ export function CommandBar(props: CommandBarProps) {
           icon={MapPin}
           label="Check In"
           accent="primary"
-          disabled={isBusy}
+          disabled={isTaken}
           onClick={() => act('medium', props.onLocationCheckIn)}
         />
       )}
@@ -66,7 +68,7 @@ export function CommandBar(props: CommandBarProps) {
           id="tour-scanner-button"
           icon={ScanLine}
           label="Scan"
-          disabled={isBusy}
+          disabled={isTaken}
           onClick={() => act('light', props.onOpenScanner)}
         />
       )}
@@ -88,7 +90,7 @@ export function CommandBar(props: CommandBarProps) {
           id="tour-camera-button"
           icon={Camera}
           label="Photo"
-          disabled={isBusy}
+          disabled={isTaken}
           onClick={() => act('light', props.onOpenCamera)}
         />
       )}

@@ -164,8 +164,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
               </p>
             )}
             <CurrentOverview
-              userId={user.id}
-              site={site}
+              {...{ userId: user.id, site, shiftStartTime }}
               aiSummary={summaryLine}
               logs={logs}
               isAiUpdating={view.isProcessing || walk.isProcessingPatrol || view.isIncidentLoading}
@@ -250,10 +249,16 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
 /** With a clock and ages that go on by themselves. */
 function CurrentOverview({
   userId,
+  shiftStartTime,
   ...props
-}: Omit<ComponentProps<typeof PatrolOverview>, 'currentTime' | 'site'> & { userId: string; site: Site }) {
+}: Omit<ComponentProps<typeof PatrolOverview>, 'currentTime' | 'site'> & {
+  userId: string
+  site: Site
+  shiftStartTime: number
+}) {
   const currentTime = useNow(undefined, readTime)
-  return <PatrolOverview {...props} {...{ currentTime }} handoffNotes={readAcknowledgedNotes(userId, props.site.id)} />
+  const handoffNotes = readAcknowledgedNotes(userId, props.site.id, shiftStartTime)
+  return <PatrolOverview {...props} {...{ currentTime, handoffNotes }} />
 }
 
 /** Apart from the screen, which a probe every few seconds must not draw anew. */

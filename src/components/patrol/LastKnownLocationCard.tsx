@@ -10,7 +10,7 @@ import { readTime } from '../../utils/clock'
 import { formatDistance } from '../../utils/distance'
 import { verifyOnSite } from '../../utils/siteVerification'
 import { CLOCK } from '../../utils/timeOfDay'
-import { isInLosAngeles, isValidLocation, looksLikeLosAngelesAddress } from '../../utils/validLocation'
+import { isInLosAngeles, isValidLocation } from '../../utils/validLocation'
 import type { Icon } from '../ui/icon'
 
 export interface OfficerPosition {
@@ -48,8 +48,7 @@ export function LastKnownLocationCard({ site, guardLocation, onOpenMap }: LastKn
 
 /** Geocoders like to answer with Los Angeles: a site there must say so in its address. */
 function isPlausiblePosition(position: OfficerPosition, address: string): boolean {
-  const isClaimed = looksLikeLosAngelesAddress(address) || !isInLosAngeles(position.lat, position.lng)
-  return isClaimed && isValidLocation(position, address)
+  return isValidLocation(position, address) && (address !== '' || !isInLosAngeles(position.lat, position.lng))
 }
 
 function describeAge(time: number | undefined, now: number): string {

@@ -76,7 +76,7 @@ it('leaves an acknowledged note where the officer finds it hours later', async (
         <PatrolOverview
           site={{ name: 'Silo', instructions: '', ...place }}
           {...{ currentTime: 0, aiSummary: '', logs: [], guardLocation: null, onOpenMap: vi.fn() }}
-          handoffNotes={readAcknowledgedNotes(id, siteId)}
+          handoffNotes={readAcknowledgedNotes(id, siteId, 0)}
         />
       </ToastProvider>
     </ThemeProvider>

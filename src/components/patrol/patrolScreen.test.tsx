@@ -42,6 +42,15 @@ test('ends a dictation also under a finger that stays down', () => {
   expect([onVoiceToggle.mock.calls.length, onOpenTextNote.mock.calls.length]).toEqual([1, 0])
 })
 
+test('records the next checkpoint while a slow line writes down what was dictated at the last one', () => {
+  const [onOpenScanner, onTogglePatrol] = [vi.fn(), vi.fn()]
+  render(<CommandBar isRecording={false} isProcessing {...{ onOpenScanner, onTogglePatrol }} isPatrolActive />)
+  fireEvent.click(screen.getByRole('button', { name: 'Scan' }))
+  expect(onOpenScanner).toHaveBeenCalledOnce()
+  const end = screen.getByRole<HTMLButtonElement>('button', { name: 'End Pt.' })
+  expect(end.disabled, 'the summary of the walk would lack the note').toBe(true)
+})
+
 const LIMITS: ShiftLimits = {
   softLimitMinutes: 480,
   hardLimitMinutes: 720,

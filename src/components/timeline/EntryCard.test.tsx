@@ -10,6 +10,7 @@ afterEach(cleanup)
 it.each([
   ['at the site', false, 1],
   ['two kilometres away', true, 0],
+  ['at a site that was never located', undefined, 0],
 ])('calls the place of a check-in verified or not: %s', (_, offSiteWarning, badgeCount) => {
   const metadata = { isManualCheckIn: true, lat: 40, lng: -70, offSiteWarning, siteDistanceMeters: 2000 }
   const entry = {

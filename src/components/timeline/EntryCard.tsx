@@ -18,8 +18,8 @@ import {
   findPosition,
   findTone,
   isCheckIn,
+  isPlaceVerified,
   readMetadata,
-  readOffSiteDistance,
 } from './entryRules'
 import { NoteActions, NoteEditor, type NoteWork } from './NoteActions'
 import { OfficerPicture } from './OfficerPicture'
@@ -183,7 +183,7 @@ function LocationSnapshot({ entry }: { entry: LogEntry }) {
         onError={() => setHasFailed(true)}
         className="aspect-video w-full object-cover"
       />
-      {!findScanDoubt(entry.metadata) && !readOffSiteDistance(entry) && (
+      {(isCheckIn(entry) ? isPlaceVerified(entry) : !findScanDoubt(entry.metadata)) && (
         <Badge
           variant="success"
           size="sm"

@@ -1,5 +1,5 @@
 import { cleanup, renderHook } from '@testing-library/react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, expect, it, vi } from 'vitest'
 import { MINUTE_MS } from '../../config/constants'
 import { ToastProvider } from '../../providers/ToastProvider'
 import { signIn } from '../../testing/backend'
@@ -13,16 +13,24 @@ import { useCheckpointMonitor } from './useCheckpointMonitor'
 const phone = new Phone()
 afterEach(() => {
   cleanup()
-  phone.leave()
+  phone.calls.length = 0
+})
+afterAll(() => phone.leave())
+
+await signIn('officer')
+const user = { ...(await findPerson('officer')), name: 'Marcus Webb', role: 'GUARD' } as User
+const site = { id: 's1', name: 'Mill', checkpoints: [{ id: 'gate', name: 'Gate', requiredCadenceMin: 30 }] } as Site
+const start = Date.now() - 10 * MINUTE_MS
+const patrol = { user, site, shiftId: 'shift', shiftStartTime: start, addLog: vi.fn(), isHere: true }
+
+it('takes back what the app had planned before the phone ended it, should the watch be over', async () => {
+  const state = { logs: [], isTimelineComplete: false, isPaused: true }
+  renderHook(() => useCheckpointMonitor({ ...patrol, ...state }), { wrapper: ToastProvider }).unmount()
+  await vi.waitFor(() => expect(phone.listCalls('LocalNotifications.cancel')).toEqual([{ notifications: [{ id: 2 }] }]))
 })
 
 it('has the phone remind of the next round while it sleeps', async () => {
   phone.answer('LocalNotifications.checkPermissions', { display: 'granted' })
-  await signIn('officer')
-  const user = { ...(await findPerson('officer')), name: 'Marcus Webb', role: 'GUARD' } as User
-  const site = { id: 's1', name: 'Mill', checkpoints: [{ id: 'gate', name: 'Gate', requiredCadenceMin: 30 }] } as Site
-  const start = Date.now() - 10 * MINUTE_MS
-  const patrol = { user, site, shiftId: 'shift', shiftStartTime: start, addLog: vi.fn(), isHere: true }
   const state = { isTimelineComplete: true, isPaused: false }
   const watch = renderHook(({ logs }) => useCheckpointMonitor({ ...patrol, ...state, logs }), {
     initialProps: { logs: [] as LogEntry[] },

@@ -1,6 +1,6 @@
 import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { MINUTE_MS } from '../../config/constants'
+import { CHECKPOINT_CHECK_INTERVAL_MS, MINUTE_MS } from '../../config/constants'
 import { ToastProvider } from '../../providers/ToastProvider'
 import { createAdminAlert, raiseAlertSurely } from '../../services/adminAlertService'
 import { playCheckpointWarningCue } from '../../services/haptics'
@@ -176,19 +176,31 @@ it('accuses nobody on a device that only looks on, nor of a watch that ended or 
   expect(await isUntrue?.(), 'visited by a colleague').toBe(true)
   cleanup()
   patrol.logs = []
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  const stay = async (checks: number) => {
+    for (let i = 0; i < checks; i++) {
+      await new Promise((done) => setTimeout(done, 50))
+      vi.advanceTimersByTime(CHECKPOINT_CHECK_INTERVAL_MS)
+    }
+    await new Promise((done) => setTimeout(done, 100))
+  }
   open(true)
-  await vi.waitFor(() => expect(raiseAlertSurely).toHaveBeenCalledTimes(2))
+  await stay(1)
+  expect(raiseAlertSurely, 'a forgotten watch may end now').toHaveBeenCalledTimes(1)
+  await stay(3)
+  expect(raiseAlertSurely).toHaveBeenCalledTimes(2)
   const [idleness, isHeard] = vi.mocked(raiseAlertSurely).mock.lastCall ?? []
-  expect(idleness?.details).toBe(
-    'Marcus Webb has recorded nothing for 600 minutes at Mill. A colleague has scanned the checkpoints.',
+  expect(idleness?.details).toMatch(
+    /^Marcus Webb has recorded nothing for 60\d minutes at Mill. A colleague has scanned the checkpoints.$/,
   )
   expect(await isHeard?.()).toBe(false)
   cleanup()
   patrol.site = { ...site, checkpoints: [{ ...gate, requiredCadenceMin: 300 }] }
   open(true)
-  await new Promise((done) => setTimeout(done, 100))
+  await stay(4)
   expect(raiseAlertSurely, 'two officers take turns').toHaveBeenCalledTimes(2)
   patrol.site = site
+  vi.useRealTimers()
 
   await backend.sql(`update log_entries set "timestamp" = now() - interval '5 hours' where user_id = $1`, [
     colleague.id,

@@ -140,10 +140,12 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     // Whatever this device has warned of before: the app may have ended before the administrators were told.
     const whole = computeCheckpointEscalation(watched, shiftStartTime, now, 0)
     const isIdle = now - findLastWork(patrol) >= TELL_AGAIN_MINUTES * MINUTE_MS
-    const mayEnd = isIdle && now - awake.current.since < TIME_TO_END_MS
+    const mayEnd = isIdle && hasJustOpened(now)
     if (whole?.shouldNotifyAdmin && patrol.isHere && !mayEnd) tellOfDelay(watched, whole)
     return escalation
   }
+
+  const hasJustOpened = (now: number) => now - awake.current.since < TIME_TO_END_MS
 
   function addWarning(checkpoint: Checkpoint, escalation: CheckpointEscalation) {
     const { alertMessage, level } = escalation
@@ -211,6 +213,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   function tellOfIdleness() {
     const since = findLastWork(patrol)
     const now = readTime()
+    if (hasJustOpened(now)) return
     const minutes = Math.floor((now - since) / MINUTE_MS)
     // Whoever takes turns with a colleague walks every second round.
     const cadences = site.checkpoints.map(
@@ -291,9 +294,8 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     }
   }, [user.id, site, shiftStartTime, logs, isTimelineComplete, patrol.isHere, isPaused])
 
-  useEffect(() => {
-    if (!isPaused) return () => planCheckpointReminder()
-  }, [isPaused])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a pause takes the reminder back, too.
+  useEffect(() => () => planCheckpointReminder(), [isPaused])
 
   /** A scanned checkpoint's next delay begins at the first level again. */
   function forgetOverdue(checkpointId: string): void {

@@ -37,7 +37,8 @@ export function usePatrolSession(userId: string, shiftStart: number, shiftId: st
     }
     const startTime = readTime()
     const id = `patrol-${startTime}`
-    const walk: PatrolWalk = { id, shiftId, startTime, status: 'active', logs: [], eventDetails: [] }
+    const summaryId = crypto.randomUUID()
+    const walk: PatrolWalk = { id, summaryId, shiftId, startTime, status: 'active', logs: [], eventDetails: [] }
     storeWalk(userId, walk)
     openWalk.current = walk
     setActivePatrol(walk)
@@ -56,7 +57,7 @@ export function usePatrolSession(userId: string, shiftStart: number, shiftId: st
   function closePatrol(timeline: LogEntry[], time: number): PatrolWalk | null {
     const walk = openWalk.current
     if (!walk) return null
-    const endTime = endedAt.current ?? time
+    const endTime = endedAt.current ?? walk.endTime ?? time
     const entries = selectEntries(timeline, walk).filter(({ timestamp }) => timestamp <= endTime)
     forgetPatrol()
     return complete(walk, entries, describeWalk(entries), endTime)
@@ -68,6 +69,8 @@ export function usePatrolSession(userId: string, shiftStart: number, shiftId: st
     if (!walk || endedAt.current !== null) return null
     const endTime = readTime()
     endedAt.current = endTime
+    // Whoever pockets the phone now may have the app ended by it before the assistant has answered.
+    storeWalk(userId, { ...walk, endTime })
     setIsProcessingPatrol(true)
     toast.info('Summarizing Patrol...', 'Analyzing logs collected during this patrol route.')
     const entries = selectEntries(timeline, walk)

@@ -1,7 +1,7 @@
 import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../providers/ToastProvider'
-import { backend, signIn } from '../../testing/backend'
+import { backend, holdAnswers, interceptRequests, signIn } from '../../testing/backend'
 import { findPerson, readRow } from '../../testing/rows'
 import type { LogEntry } from '../../types/log'
 import type { Site } from '../../types/site'
@@ -26,6 +26,7 @@ beforeAll(async () => {
 afterEach(() => {
   cleanup()
   vi.useRealTimers()
+  interceptRequests(null)
   localStorage.clear()
   logs = []
 })
@@ -88,6 +89,25 @@ it('stays ended although the phone had no time to forget it', async () => {
   cleanup()
   Object.assign(localStorage, stored)
   expect(openScreen().current.activePatrol).toBeNull()
+})
+
+it('has ended with the tap also where the phone ends the app before the assistant has answered', async () => {
+  await startWalk()
+  const screen = openScreen()
+  logs.push({ id: 'scan', timestamp: Date.now(), type: 'SCAN', content: 'Verified Checkpoint: Gate' })
+  const release = holdAnswers('orchestrator')
+  const tappedAt = Date.now()
+  act(() => void screen.current.toggleWalk())
+  cleanup()
+  vi.useFakeTimers({ toFake: ['Date'], now: tappedAt + 90 * MINUTE })
+  const next = openScreen()
+  await vi.waitFor(() => expect(logs.at(-1)).toMatchObject({ type: 'PATROL_SUMMARY' }))
+  expect(Number(logs.at(-1)?.timestamp) - tappedAt).toBeLessThan(1000)
+  expect(next.current.activePatrol, 'the next round can begin').toBeNull()
+  release()
+  const readEnds = () => logs.filter(({ type }) => type === 'PATROL_SUMMARY').map(({ id }) => id)
+  await vi.waitFor(() => expect(readEnds()).toHaveLength(2))
+  expect(new Set(readEnds()).size, 'one entry, should the first page live on').toBe(1)
 })
 
 it('ends with the watch, with its summary, and is unknown to the next one', async () => {

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { createLogger } from '../../config/logger'
 import { recordEntry } from '../../services/patrolEntryService'
 import { LogAudience, type LogEntry, LogEntryType, PatrolLogAction } from '../../types/log'
@@ -29,6 +29,12 @@ export function useWalkToggle(work: WalkWork) {
     if (hasEnded) forgetPatrol()
   }, [hasEnded, forgetPatrol])
 
+  const leftAt = walks.activePatrol?.endTime
+  const finish = useEffectEvent((time: number) => void recordEnd(walks.closePatrol(logs, time)))
+  useEffect(() => {
+    if (leftAt !== undefined) finish(leftAt)
+  }, [leftAt])
+
   async function toggleWalk(): Promise<void> {
     if (!walks.activePatrol) {
       const walk = walks.startPatrol()
@@ -49,8 +55,9 @@ export function useWalkToggle(work: WalkWork) {
   async function recordEnd(walk: PatrolWalk | null): Promise<void> {
     if (!walk?.summary) return
     const { summary, startTime, endTime = readTime() } = walk
+    const entry = createEntry(LogEntryType.PATROL_SUMMARY, summary, endTime)
     await write(
-      createEntry(LogEntryType.PATROL_SUMMARY, summary, endTime),
+      { ...entry, id: walk.summaryId ?? entry.id },
       { type: ShiftEventType.PATROL_END, content: summary },
       {
         action: PatrolLogAction.PATROL_WALK_END,

@@ -4,7 +4,8 @@ import { cancelLocalNotification, PUSH_CHANNELS, sendLocalNotification } from '.
 /** Other notices have the time for an id. */
 const REMINDER_ID = 2
 
-let planned = ''
+/** Not known at first: an earlier run of the app may have left one. */
+let planned: string | undefined
 
 /** Timers stand still while a phone sleeps in a pocket: its system keeps the next reminder, in place of the last. */
 export function planCheckpointReminder(next?: { name: string; time: number }): void {

@@ -6,8 +6,6 @@ const logger = createLogger('EndShiftSheet')
 /** The recipient "all incoming officers". */
 export const HANDOFF_BROADCAST = '__broadcast__'
 
-export const UNREAD_NOTE = 'Nobody can read your handoff note yet: please tell your relief what it says.'
-
 export interface HandoffDraft {
   notes: string
   /** `HANDOFF_BROADCAST`, or the id of one officer. */

@@ -12,9 +12,8 @@ import {
   handoffDraftKey,
   readHandoffDraft,
   saveHandoffDraft,
-  UNREAD_NOTE,
 } from '../../../services/reports/handoffDraftStore'
-import { holdShiftReport } from '../../../services/reports/pendingShiftReports'
+import { holdShiftReport, UNREAD_NOTE } from '../../../services/reports/pendingShiftReports'
 import {
   clearRememberedAcknowledgedHandoffLink,
   getRememberedAcknowledgedHandoffLink,
