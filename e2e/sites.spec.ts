@@ -148,12 +148,14 @@ test('Back and an alert ask before typed text is lost, and leave no dead entry b
   await page.goBack()
   await expect(page.getByRole('heading', { name })).toBeVisible()
 
-  // A site saves each field that is left, but none for the question.
-  await button(page, 'Edit').click()
-  await page.getByLabel('Site Name').fill('Wrong Pier')
-  await page.keyboard.press('Escape')
-  await button(page, 'Discard').click()
-  await expect(page.getByRole('dialog')).toBeHidden()
+  // A site saves each field that is left, but none for the question, nor for the buttons that close the form.
+  for (const closing of ['Discard', 'Cancel', 'Close']) {
+    await button(page, 'Edit').click()
+    await page.getByLabel('Site Name').fill('Wrong Pier')
+    if (closing === 'Discard') await page.keyboard.press('Escape')
+    await page.getByRole('dialog').getByRole('button', { name: closing, exact: true }).click()
+    await expect(page.getByRole('dialog')).toBeHidden()
+  }
   expect(await rows(`sites?organization_id=eq.${organizationId}&select=name`)).toEqual([{ name }])
 
   await button(page, 'Add New Site').click()

@@ -69,6 +69,7 @@ it('tells the administrators by push and mail, and leaves no alarm on the own de
   expect(mail).toMatchObject({ to: ['admin@demo.test'], subject: `[ALERT] ${name} at Mill & Co: FIRE` })
   expect(mail?.html).toContain('Smoke &lt;dense&gt;')
   expect(mail?.text).toContain(new Date(0).toLocaleString())
+  expect(mail?.text, 'not as news').toMatch(/^Time: .+, reached the office \d+h \d+m later$/m)
   const path = `/dashboard?incident=${id}#/incidents`
   expect(mail?.text).toMatch(new RegExp(`View Incident: http.*${path.replace('?', '\\?')}`))
   const body = expect.stringMatching(/^\d+h \d+m ago: Ann at Mill: Smoke <dense>$/)

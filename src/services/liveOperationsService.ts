@@ -14,7 +14,7 @@ const TOLD_BY_ENTRY: string[] = [LogEntryType.INCIDENT, LogEntryType.SCAN]
 const MAX_CHAT_MESSAGES = 500
 
 /** What the officer types to the assistant is an observation. */
-export const CHAT_ENTRY_TYPES: LogEntryType[] = [LogEntryType.CHAT, LogEntryType.OBSERVATION, LogEntryType.IMAGE]
+const CHAT_ENTRY_TYPES: LogEntryType[] = [LogEntryType.CHAT, LogEntryType.OBSERVATION, LogEntryType.IMAGE]
 
 /** A line of an officer's conversation as it is stored. */
 export interface OfficerChatRow {
@@ -23,6 +23,11 @@ export interface OfficerChatRow {
   content: string | null
   timestamp: string
   metadata: Record<string, unknown> | null
+}
+
+/** Check-ins have the officer's notes, too. */
+export function isChatEntry({ type, metadata }: OfficerChatRow): boolean {
+  return CHAT_ENTRY_TYPES.includes(type) || metadata?.isManualCheckIn === true
 }
 
 export type EventRow = Pick<ShiftEventRow, 'id' | 'event_type' | 'content' | 'timestamp' | 'metadata'>
@@ -105,7 +110,7 @@ export async function fetchOfficerChat(officerId: string, siteId?: string, since
     .from('log_entries')
     .select('id, type, content, timestamp, metadata')
     .eq('user_id', officerId)
-    .in('type', CHAT_ENTRY_TYPES)
+    .or(`type.in.(${CHAT_ENTRY_TYPES}),metadata->>isManualCheckIn.eq.true`)
   if (siteId) entries = entries.eq('site_id', siteId)
   if (since) entries = entries.gte('timestamp', new Date(since).toISOString())
   const newest = entries.order('timestamp', { ascending: false }).limit(MAX_CHAT_MESSAGES)

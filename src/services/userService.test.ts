@@ -238,6 +238,14 @@ describe('saving a person', () => {
     )
   })
 
+  it('tells of no other certificate where one has got its picture', async () => {
+    const certificate = { id: '', title: 'Radio', imageUrl: '', dateAdded: 0 }
+    const named = await saveUser({ ...officer, name: 'Radio Carrier', certifications: [certificate] })
+    await saveUser({ ...named, certifications: [{ ...certificate, imageUrl: 'radio.jpg' }] }, admin.id)
+    const entries = "select changes from audit_logs where resource_name = 'Radio Carrier' and action = 'user_updated'"
+    await vi.waitFor(async () => expect(await backend.sql(entries)).toEqual([{ changes: {} }]))
+  })
+
   it('clears the certificates with an empty list and leaves them alone without one', async () => {
     const count = async () =>
       (await backend.sql('select id from certifications where user_id = $1', [officerId])).length

@@ -118,14 +118,17 @@ export function shouldReplaceIncident(newcomer: IncidentRecord, kept: IncidentRe
 /** The rule of the database for what has just arrived. */
 export function matchesFilters(incident: IncidentRecord, filters: IncidentFilters): boolean {
   const { dateRange, siteId, guardId, severity = [], category = [], searchQuery = '' } = filters
-  const { timestamp, description, actionTaken, siteName, guardName } = incident
+  const { timestamp, description, actionTaken, laterNotes, siteName, guardName } = incident
   return (
     (!dateRange || (timestamp >= dateRange.start.getTime() && timestamp <= dateRange.end.getTime())) &&
     (!siteId || incident.siteId === siteId) &&
     (!guardId || incident.guardId === guardId) &&
     (severity.length === 0 || severity.includes(incident.severity)) &&
     (category.length === 0 || category.includes(incident.category)) &&
-    [description, actionTaken, siteName, guardName].join('\n').toLowerCase().includes(searchQuery.trim().toLowerCase())
+    [description, actionTaken, laterNotes, siteName, guardName]
+      .join('\n')
+      .toLowerCase()
+      .includes(searchQuery.trim().toLowerCase())
   )
 }
 

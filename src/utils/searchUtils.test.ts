@@ -29,6 +29,11 @@ it('gives the very list back for a blank text', () => {
   expect(searchByFields(records, '  ', ['id'])).toBe(records)
 })
 
+it('finds the officer whose number has rung the office', () => {
+  const people = ['(510) 555-0121', '(510) 555-0122'].map((phone) => ({ id: phone.slice(-1), name: 'Kim', phone }))
+  expect(searchPersonnel(people as User[], '+1 510 555 0122')).toEqual([people[1]])
+})
+
 it('finds officers by their card, whatever the case', () => {
   const [withCard, without] = [
     { id: '1', name: 'Kim', role: 'GUARD', guardCard: { number: 'GX-77' } } as User,

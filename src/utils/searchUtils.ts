@@ -28,7 +28,7 @@ export function searchSites(sites: ListedSite[], searchText: string): ListedSite
 }
 
 export function searchPersonnel(users: User[], searchText: string): User[] {
-  return searchByFields(users, searchText, ['name', 'email', 'guardCard.number', 'id'])
+  return searchByFields(users, searchText, ['name', 'email', 'phone', 'guardCard.number', 'id'])
 }
 
 export function searchShiftReports<Report extends { id: string }>(reports: Report[], searchText: string): Report[] {

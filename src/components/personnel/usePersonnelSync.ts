@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { useGuardPresence } from '../../controllers/useGuardPresence'
 import { useKeptLoad } from '../../controllers/useKeptLoad'
 import { ofAgency, useLiveList } from '../../controllers/useLiveList'
@@ -13,9 +13,10 @@ import {
 import type { ActiveGuard } from '../../types/guard'
 import type { RowChange } from '../../types/rowChange'
 import { followRow } from '../../utils/followRow'
+import { useOpenIncidents } from '../command/live/useOpenIncidents'
 import type { Duty } from './personnelList'
 
-type OnDuty = Pick<ActiveGuard, 'id' | 'status' | 'assignedRoute'>
+type OnDuty = Pick<ActiveGuard, 'id' | 'status' | 'assignedRoute' | 'shiftStartTime'>
 
 /** What hangs on hours and members, and is read again with them. */
 interface PersonnelLists {
@@ -58,12 +59,10 @@ export function usePersonnelSync({ reloadTimesheets, reloadInvitations }: Person
     },
   )
 
-  const dutyByUser = useMemo(() => {
-    const stored = (active.data ?? []).map(
-      ({ id, status, assignedRoute }): Duty => ({ userId: id, status, siteName: assignedRoute }),
-    )
-    return new Map([...stored, ...onlineGuards].map((duty) => [duty.userId, duty]))
-  }, [active.data, onlineGuards])
+  const stored = useOpenIncidents(organizationId, active.data ?? []).map(
+    ({ id, status, assignedRoute }): Duty => ({ userId: id, status, siteName: assignedRoute }),
+  )
+  const dutyByUser = new Map([...onlineGuards, ...stored].map((duty) => [duty.userId, duty]))
 
   return { refresh, lastSynced, isVisible: isPageVisible, dutyByUser, dutyStatus: active.status }
 }
@@ -75,9 +74,10 @@ function followDuty(onDuty: OnDuty[], change: RowChange<GuardStatusRow>): OnDuty
     change,
     (row, known) => {
       if (!isOnDuty(row)) return null
-      const { status, assignedRoute } = readLiveStatus(row)
-      const isKnown = known?.status === status && known.assignedRoute === assignedRoute
-      return isKnown ? known : { id: row.user_id, status, assignedRoute }
+      const { status, assignedRoute, shiftStartTime } = readLiveStatus(row)
+      const isKnown =
+        known?.status === status && known.assignedRoute === assignedRoute && known.shiftStartTime === shiftStartTime
+      return isKnown ? known : { id: row.user_id, status, assignedRoute, shiftStartTime }
     },
     (row) => row.user_id,
   )

@@ -74,15 +74,27 @@ test.each<[string, Partial<Report>, shown: (string | RegExp)[], absent: (string 
   ],
   [
     'late rounds',
-    { structuredData: { ...measure(3, 3), isCadenceKept: false }, complianceScore: 100 },
-    ['Some checkpoints were scanned later than the required cadence.'],
-    [/Excellent/],
+    {
+      structuredData: { ...measure(3, 3), isCadenceKept: false, longestPause: { name: 'Dock 1', ms: 22_200_000 } },
+      complianceScore: 100,
+    },
+    [/later than the required cadence/, 'A checkpoint counts once in a shift, however often it was due.'],
+    [/Excellent/, 'Some checkpoints were scanned later than the required cadence.'],
   ],
   [
     'late rounds and no score',
     { structuredData: { ...measure(3, 3), longestPause: { name: 'Dock 1', ms: 22_200_000 } } },
     [/later than the required cadence. Longest time without a scan in this shift: 6h 10m \(Dock 1\)\./],
     ['Patrol Compliance'],
+  ],
+  [
+    'late rounds and a low score',
+    {
+      structuredData: { ...measure(3, 5), isCadenceKept: false, longestPause: { name: 'Dock 1', ms: 22_200_000 } },
+      complianceScore: 60,
+    },
+    [/Longest time without a scan in this shift: 6h 10m \(Dock 1\)\./, /^Significant compliance gaps/],
+    [],
   ],
   ['a note without words', { handoffNotes: '', handoffToGuardName: 'Ann' }, ['Shift Report'], ['Shift Handoff']],
   ['a note', { handoffNotes: 'Bay 4', date: 1 }, ['“Bay 4”', 'All Incoming Personnel'], ['Acknowledged']],

@@ -123,19 +123,13 @@ function StructuredBody({
       {handoff}
       {renderTextCard('executive-summary')}
       <ShiftMetricsGrid data={data} durationHours={durationHours} complianceScore={complianceScore} />
-      {/* Beside a score, the lateness stands there. */}
-      <CheckpointLogSection {...data} lateness={complianceScore === undefined && tellLateRounds(data)} />
+      {data.totalCheckpointsExpected > 0 && <CheckpointLogSection {...data} lateness={tellLateRounds(data)} />}
       {data.lateEntries && <LateEntriesSection entries={data.lateEntries} />}
       {data.activityTimeline.length > 0 && <ActivityTimelineSection entries={data.activityTimeline} />}
       {complianceScore !== undefined && (
         // On paper, the score stands with the other figures.
-        <section
-          className={classNames(
-            'rounded-2xl border bg-card p-4 sm:p-5',
-            data.isCadenceKept !== false && 'print:hidden',
-          )}
-        >
-          <CompliancePanel score={complianceScore} rounds={data} caption="Patrol Compliance" />
+        <section className="rounded-2xl border bg-card p-4 sm:p-5 print:hidden">
+          <CompliancePanel score={complianceScore} isCadenceKept={data.isCadenceKept} caption="Patrol Compliance" />
         </section>
       )}
       {others.length > 0 && <MediaGallery media={others} />}

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import * as Primitive from 'radix-ui/dialog'
-import { type KeyboardEvent, type ReactNode, type Ref, useContext, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, type ReactNode, type Ref, useContext, useRef, useState } from 'react'
 import { ToastPlace } from '../../providers/ToastContainer'
 import { classNames } from '../../utils/classNames'
 import { AnimatePresence } from './AnimatePresence'
@@ -159,6 +159,7 @@ function ModalContent(props: ModalContentProps) {
               label={closeLabel}
               size={surface.hasLargeClose ? 'lg' : 'sm'}
               disabled={isLocked}
+              onMouseDown={keepFocus}
               onClick={onClose}
               className={surface.hasLargeClose ? 'rounded-full! border border-border-strong bg-card' : CLOSE_IN_LINE}
             />
@@ -195,6 +196,11 @@ function ModalContent(props: ModalContentProps) {
 
 /** Its cross ends where the content ends, and its larger form for fingers makes the header no higher. */
 const CLOSE_IN_LINE = '-mr-3 pointer-coarse:-my-1 pointer-coarse:-mr-4'
+
+/** For buttons that throw away what was typed: some forms save a field as it is left. */
+export function keepFocus(event: MouseEvent): void {
+  event.preventDefault()
+}
 
 /** So that a screen reader begins with the title, and no button waits under the Enter key. */
 function focusDialogItself(event: Event): void {

@@ -7,8 +7,8 @@ interface SliderProps {
   label: string
   value: number
   onChange: (value: number) => void
-  /** Once, when the finger lifts or a key was pressed: the moment to save. */
-  onCommit?: (value: number) => void
+  /** When the finger lifts, or the keyboard goes on to the next field: the moment to save. */
+  onCommit?: () => void
   min?: number
   max?: number
   step?: number
@@ -36,14 +36,14 @@ export function Slider({
   isValueHidden = false,
   className,
 }: SliderProps) {
-  const first = ([changed]: number[], report?: (value: number) => void) => changed !== undefined && report?.(changed)
   return (
     <div className={classNames('flex items-center gap-3', className)}>
       {LeadingIcon && <LeadingIcon className="size-5 shrink-0 text-muted-foreground" />}
       <Primitive.Root
         value={[value]}
-        onValueChange={(values) => first(values, onChange)}
-        onValueCommit={(values) => first(values, onCommit)}
+        onValueChange={([changed]) => changed !== undefined && onChange(changed)}
+        onPointerUp={onCommit}
+        onBlur={onCommit}
         min={min}
         max={max}
         step={step}

@@ -1,4 +1,5 @@
 /** The two places where a reported incident is kept. */
+import { HOUR_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import type { IncidentFilters, IncidentRecord } from '../../types/incident'
 import { IncidentCategory, IncidentSeverity, LogEntryType } from '../../types/log'
@@ -13,6 +14,9 @@ const logger = createLogger('IncidentService')
 const SEARCHED = ['content', 'metadata->>actionTaken', 'metadata->>siteName', 'metadata->>guardName']
 /** Whoever types two letters finds most people. */
 const MOST_NAMED = 50
+const MOST_NOTES = 10
+/** As long as `later_notes` looks. */
+const LATER_NOTES_MS = 4 * HOUR_MS
 const COLUMNS = 'id, timestamp, content, metadata, location_lat, location_lng'
 const SHIFT_NAMES = 'officer_name, site_address'
 const NAMES = 'user_id, site_id, profiles!user_id(name), sites!site_id(name, address)'
@@ -95,8 +99,8 @@ function selectEntries(organizationId: string) {
 }
 
 /** The entries have the names of their time, the list shows those of today. */
-async function findNamed(organizationId: string, { searchQuery = '' }: IncidentFilters): Promise<string[]> {
-  const text = searchQuery.trim()
+async function findNamed(organizationId: string, filters: IncidentFilters): Promise<string[]> {
+  const text = filters.searchQuery?.trim()
   if (!text) return []
   const conditions = [
     ['sites', 'site_id'],
@@ -106,7 +110,36 @@ async function findNamed(organizationId: string, { searchQuery = '' }: IncidentF
     const rows = await readAnswer<{ id: string }[]>(named.or(buildContainsFilter(['name'], text)).limit(MOST_NAMED))
     return rows.length > 0 ? `${column}.in.(${rows.map(({ id }) => id)})` : []
   })
-  return (await logFailure(logger, 'Failed to look up names', Promise.all(conditions))).flat()
+  const found = Promise.all([...conditions, findNoted(organizationId, text, filters)])
+  return (await logFailure(logger, 'Failed to look up names', found)).flat()
+}
+
+/** What came of an incident stands in notes of the hours after it. To look through those of each incident would take seconds. */
+async function findNoted(
+  organizationId: string,
+  text: string,
+  { dateRange, siteId }: IncidentFilters,
+): Promise<string[]> {
+  let notes = requireBackendClient()
+    .from('log_entries')
+    .select('site_id, timestamp')
+    .eq('organization_id', organizationId)
+    .in('type', [LogEntryType.OBSERVATION, LogEntryType.IMAGE, LogEntryType.SYSTEM])
+    .not('site_id', 'is', null)
+    .or(buildContainsFilter(['content'], text))
+  if (siteId) notes = notes.eq('site_id', siteId)
+  if (dateRange) {
+    const end = new Date(dateRange.end.getTime() + LATER_NOTES_MS)
+    notes = notes.gte('timestamp', dateRange.start.toISOString()).lte('timestamp', end.toISOString())
+  }
+  const rows = await readAnswer<{ site_id: string; timestamp: string }[]>(
+    notes.order('timestamp', { ascending: false }).limit(MOST_NOTES),
+  )
+  const moments = rows.map(({ site_id, timestamp }) => {
+    const since = new Date(Date.parse(timestamp) - LATER_NOTES_MS).toISOString()
+    return `and(site_id.eq.${site_id},timestamp.gte.${since},timestamp.lte.${new Date(timestamp).toISOString()})`
+  })
+  return moments.length > 0 ? [`and(or(${moments}),${buildContainsFilter(['later_notes'], text)})`] : []
 }
 
 interface Narrowable<Query> {

@@ -98,7 +98,9 @@ export async function saveCertifications(
     resourceName: name ?? undefined,
     organizationId: organization_id,
     actorId,
-    changes: { certifications: { old: listCertificates(stored), new: listCertificates(saved) } },
+    changes: computeChanges({ certifications: listCertificates(stored) }, { certifications: listCertificates(saved) }, [
+      'certifications',
+    ]),
   })
   return saved
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { tellColleagueIncidents } from './compliance'
 import { selectDocumentText } from './documentText'
 
 const TEXT = `# Shift Report: Yard
@@ -30,4 +31,10 @@ test('leaves out what head and facts tell, headings without a line included', ()
   expect(withoutFacts).not.toContain('Ana')
   expect(selectDocumentText(undefined, true)).toBe('')
   expect(selectDocumentText('Text alone', true)).toBe('Text alone')
+})
+
+test.each([1, 2])('leaves to the list of incidents what colleagues reported: %i', (count) => {
+  const text = `## Summary\nEvery checkpoint was scanned. ${tellColleagueIncidents(count)} Unfinished.`
+  expect(selectDocumentText(text, true)).toBe('## Summary\nEvery checkpoint was scanned. Unfinished.')
+  expect(selectDocumentText(text, false)).toBe(text)
 })

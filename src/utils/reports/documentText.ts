@@ -5,6 +5,8 @@ import { parseReportMarkdown, type ReportSectionType } from './reportParser.ts'
 const TOLD_BY_FACTS = new Set<ReportSectionType>(['compliance', 'incidents', 'timeline'])
 const TOLD_TITLE = /^activity log$/i
 const TOLD_FIGURE = /^(total scans|scans completed|incidents reported|observations logged|gps pings):/i
+/** Stands with the incidents, as `tellColleagueIncidents` writes it. */
+const TOLD_OF_COLLEAGUES = / ?Colleagues on the same watch reported \d+ incidents?, told in their own reports\./
 /** The head of every document names them. */
 const TOLD_BY_HEAD = /^(officer|site|client|date|duration|shift period):/i
 /** There the same words speak of something else, such as how long an alarm rang. */
@@ -18,7 +20,8 @@ export function selectDocumentText(text: string | null | undefined, hasFacts: bo
     sections.push(section)
     return section
   }
-  for (const line of (text ?? '').split('\n')) {
+  const untold = hasFacts ? text?.replace(TOLD_OF_COLLEAGUES, '') : text
+  for (const line of (untold ?? '').split('\n')) {
     const [read] = parseReportMarkdown(line)
     const isHeading = read?.content.length === 0
     if (isHeading && read.level < 3) {

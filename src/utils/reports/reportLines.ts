@@ -1,6 +1,7 @@
 import { MINUTE_MS } from '../../config/constants.ts'
 import type { StructuredReportData } from '../../types/structuredReport'
 import { formatDuration } from '../formatDuration.ts'
+import { COUNTED_ONCE } from './compliance.ts'
 import { isCheckedInByHand } from './manualCheckIn.ts'
 import { listMissedCheckpoints } from './patrolRounds.ts'
 
@@ -94,13 +95,10 @@ export function describeRounds(facts: StructuredReportData): string | null {
 }
 
 /** The score alone doesn't tell whether the rounds were walked as often as the site asks for, which older reports don't know. */
-export function describeCompliance(
-  score: number,
-  { isCadenceKept, longestPause }: Pick<StructuredReportData, 'isCadenceKept' | 'longestPause'> = {},
-): string {
+export function describeCompliance(score: number, isCadenceKept?: boolean): string {
   if (score >= 90) {
-    // One of many may have been left out, and all others scanned in time.
-    if (isCadenceKept === false) return longestPause || score === 100 ? CADENCE_MISSED : GAPS_ONLY
+    // The checkpoint log tells which were left out or scanned late.
+    if (isCadenceKept === false) return score === 100 ? COUNTED_ONCE : GAPS_ONLY
     return `${isCadenceKept ? 'All checkpoints scanned within required cadence. ' : ''}Excellent patrol coverage.`
   }
   if (score >= 70) return 'Most checkpoints covered. Some scans may have been missed or delayed.'

@@ -5,6 +5,7 @@ import { readTime } from '../clock'
 import { tellColleagueIncidents, tellColleagueScans } from './compliance'
 import { selectUntoldActivity } from './documentText'
 import { writeEndOfWatchHead } from './endOfWatchHead'
+import { PENDING_FILES } from './incidentMedia'
 import { listMissedCheckpoints } from './patrolRounds'
 import { formatReportDay, formatTimeUnder } from './reportDateTime'
 import { describeRounds } from './reportLines'
@@ -17,14 +18,39 @@ export function appendStructuredSectionsToMarkdown(
   timeZone?: string,
 ): string {
   if (!data) return reportText
-  const { checkpoints, incidents, visits } = data
+  const { incidents } = data
   const shiftDay = formatReportDay(data.shiftStartTime, timeZone)
   const formatTime = (time: number) => formatTimeUnder(shiftDay, time, timeZone)
-  const verifiedCount = checkpoints.filter(({ verified }) => verified).length
-  const rounds = describeRounds(data)
+  const others = tellColleagueIncidents(data.colleagueIncidentCount)
   const activity = selectUntoldActivity(data.activityTimeline, /^## observations/im.test(reportText))
   return [
     reportText.trim(),
+    ...(data.totalCheckpointsExpected > 0 ? writeCheckpointLog(data, formatTime) : []),
+    '## Incidents',
+    ...incidents.map(({ category, severity, timestamp, description, actionTaken }, index) =>
+      [
+        `### Incident ${index + 1}: ${category}`,
+        `- **Severity:** ${severity}`,
+        `- **Time:** ${formatTime(timestamp)}`,
+        `- **Description:** ${description}`,
+        ...(actionTaken ? [`- **Action Taken:** ${actionTaken}`] : []),
+      ].join('\n'),
+    ),
+    ...(incidents.length === 0 ? ['No incidents reported during this shift.'] : []),
+    ...(reportText.includes(others) ? [] : [others]),
+    '## Patrol Activity',
+    `- **Location Confirmations:** ${data.locationPingCount}`,
+    `- **Image Count:** ${data.imageCount}${data.isUploadPending ? `. ${PENDING_FILES}` : ''}`,
+    `- **Timeline Entries:** ${data.activityTimeline.length}`,
+    ...activity.map(({ timestamp, content }) => `- **${formatTime(timestamp)}:** ${content.replace(/\s+/g, ' ')}`),
+  ].join('\n\n')
+}
+
+function writeCheckpointLog(data: StructuredReportData, formatTime: (time: number) => string): string[] {
+  const { checkpoints, visits } = data
+  const verifiedCount = checkpoints.filter(({ verified }) => verified).length
+  const rounds = describeRounds(data)
+  return [
     '## Checkpoint Log',
     `- **Verified:** ${verifiedCount} of ${visits.length}`,
     `- **Missed:** ${listMissedCheckpoints(visits).length}`,
@@ -39,27 +65,10 @@ export function appendStructuredSectionsToMarkdown(
     ),
     ...(data.scannedByColleagues
       ? [tellColleagueScans(data.scannedByColleagues)]
-      : checkpoints.length === 0
+      : checkpoints.length === 0 && !rounds
         ? ['No checkpoints scanned during this shift.']
         : []),
-    '## Incidents',
-    ...incidents.map(({ category, severity, timestamp, description, actionTaken }, index) =>
-      [
-        `### Incident ${index + 1}: ${category}`,
-        `- **Severity:** ${severity}`,
-        `- **Time:** ${formatTime(timestamp)}`,
-        `- **Description:** ${description}`,
-        ...(actionTaken ? [`- **Action Taken:** ${actionTaken}`] : []),
-      ].join('\n'),
-    ),
-    ...(incidents.length === 0 ? ['No incidents reported during this shift.'] : []),
-    ...(data.colleagueIncidentCount ? [tellColleagueIncidents(data.colleagueIncidentCount)] : []),
-    '## Patrol Activity',
-    `- **Location Confirmations:** ${data.locationPingCount}`,
-    `- **Image Count:** ${data.imageCount}`,
-    `- **Timeline Entries:** ${data.activityTimeline.length}`,
-    ...activity.map(({ timestamp, content }) => `- **${formatTime(timestamp)}:** ${content.replace(/\s+/g, ' ')}`),
-  ].join('\n\n')
+  ]
 }
 
 const LISTED_SCANS = 10

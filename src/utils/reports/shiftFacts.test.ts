@@ -169,8 +169,8 @@ it('calls no scan late where one checkpoint of many was left out', () => {
         scanned.map((name) => entry('SCAN', '', { checkpointId: name, checkpointName: name }, minute * 60_000)),
       ),
     })
-  const tell = (facts: ReturnType<typeof walk>) => describeCompliance(facts.complianceScore ?? 0, facts)
+  const tell = (facts: ReturnType<typeof walk>) => describeCompliance(facts.complianceScore ?? 0, facts.isCadenceKept)
   expect(tell(walk(names.slice(1), [50, 100]))).toBe('Not every checkpoint was scanned.')
-  expect(tell(walk(names, [5]))).toBe('Some checkpoints were scanned later than the required cadence.')
+  expect(tell(walk(names, [5]))).toBe('A checkpoint counts once in a shift, however often it was due.')
   expect(tell(walk(names, [50, 100]))).toMatch(/^All checkpoints scanned within required cadence/)
 })

@@ -18,4 +18,7 @@ it('keeps up with what happens while the page stands open', async () => {
   tell(3)
   await act(() => vi.advanceTimersByTimeAsync(HOUR_MS))
   expect(result.current.figures?.summary.totalIncidents).toBe(3)
+  vi.mocked(fetchAnalyticsSummary).mockClear()
+  await act(async () => void document.dispatchEvent(new Event('visibilitychange')))
+  expect(fetchAnalyticsSummary, 'on each return to the page').not.toHaveBeenCalled()
 })

@@ -51,7 +51,7 @@ export interface AnalyticsState {
 export function useAnalytics(organizationId: string | undefined) {
   const [period, setPeriod] = useState<Period>('30')
   const load = useLoad(() => loadAnalytics(period, organizationId), [period, organizationId])
-  useRenewal(load.reload, load.status === 'loaded', STATE_LIFE_MS)
+  useRenewal(() => load.data && Date.now() - load.data.timestamp > STATE_LIFE_MS && load.reload())
   const figures = load.data ?? readAnalyticsState(period, organizationId)
   return { period, setPeriod, load, figures }
 }

@@ -4,7 +4,7 @@ import { useData } from '../../../providers/DataProvider'
 import { readStoredAlerts } from '../../../services/alerts/adminAlertList'
 import type { AdminTab } from '../../../types/navigation'
 import { UserRole } from '../../../types/user'
-import { listPopUps } from '../../../utils/adminAlerts'
+import { isActiveEmergency, listPopUps } from '../../../utils/adminAlerts'
 import { classNames } from '../../../utils/classNames'
 import { Metric, MetricStrip } from '../../ui/MetricStrip'
 import { SegmentMeter } from '../../ui/SegmentMeter'
@@ -31,9 +31,10 @@ export function CommandMetrics({ snapshot, siteCount, isLive, now, onNavigateToT
   const ageMs = now - snapshot.timestamp
   const isFresh = isLive && ageMs <= AGING_MS
   const isOnPatrol = activeGuardsCount > 0
-  // What waits for somebody since the day before makes nothing clear.
-  const { incidents, silences } = listPopUps(readStoredAlerts(), now, now)
-  const hasIncidents = incidentCount + incidents.length + silences.length > 0
+  // What waits for somebody since the day before makes nothing clear, nor does a search whose card was closed for an hour.
+  const alerts = readStoredAlerts().map((alert) => ({ ...alert, hiddenUntil: 0 }))
+  const { incidents, silences } = listPopUps(alerts, now, now)
+  const hasIncidents = incidentCount + incidents.length + silences.length > 0 || alerts.some(isActiveEmergency)
 
   return (
     // On a wall, wider than any desk, it is read from across the room.

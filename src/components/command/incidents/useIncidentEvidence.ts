@@ -23,11 +23,11 @@ export function useIncidentEvidence(photos: string[] = [], videos: string[] = []
   }, [paths])
   const items = evidence.data ?? NONE
 
+  const videoUrls = JSON.stringify(items.flatMap(({ url, type }) => (url && type === 'video' ? url : [])))
   const [previews, setPreviews] = useState(new Map<string, string>())
   useEffect(() => {
     let isGone = false
-    for (const { url, type } of items) {
-      if (!url || type !== 'video') continue
+    for (const url of JSON.parse(videoUrls) as string[]) {
       void generateVideoThumbnail(url).then((preview) => {
         if (preview && !isGone) setPreviews((made) => new Map(made).set(url, preview))
       })
@@ -35,7 +35,7 @@ export function useIncidentEvidence(photos: string[] = [], videos: string[] = []
     return () => {
       isGone = true
     }
-  }, [items])
+  }, [videoUrls])
 
   return { items, previews, isLoading: evidence.status === 'loading', renew: evidence.reload }
 }

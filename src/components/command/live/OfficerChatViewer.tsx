@@ -2,12 +2,13 @@ import { Image, LoaderCircle, MessageSquare, RotateCw } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useLiveList } from '../../../controllers/useLiveList'
 import { useLoad } from '../../../controllers/useLoad'
-import { CHAT_ENTRY_TYPES, fetchOfficerChat, type OfficerChatRow } from '../../../services/liveOperationsService'
+import { fetchOfficerChat, isChatEntry, type OfficerChatRow } from '../../../services/liveOperationsService'
 import { getChatImageUrls } from '../../../services/storageService'
 import { LogEntryType } from '../../../types/log'
 import type { RowChange } from '../../../types/rowChange'
 import { classNames } from '../../../utils/classNames'
 import { followRow } from '../../../utils/followRow'
+import { describePhonePlace } from '../../../utils/phonePlace'
 import { CLOCK } from '../../../utils/timeOfDay'
 import { toTexts } from '../../../utils/toTexts'
 import { PendingFiles } from '../../media/PendingFiles'
@@ -110,14 +111,13 @@ function Chat({ officerId, officerName, siteId, shiftStartTime }: Omit<OfficerCh
 
 /** One that changes without being listed was said before this shift. */
 function followLine(shown: OfficerChatRow[], change: RowChange<OfficerChatRow>): OfficerChatRow[] {
-  return followRow(shown, change, (row, known, isNew) =>
-    (known || isNew) && CHAT_ENTRY_TYPES.includes(row.type) ? row : null,
-  )
+  return followRow(shown, change, (row, known, isNew) => ((known || isNew) && isChatEntry(row) ? row : null))
 }
 
 function Message({ message, officerName }: { message: OfficerChatRow; officerName: string }) {
   const content = message.content ?? ''
   const isAssistant = /^(AI|Supervisor):/.test(content)
+  const phonePlace = describePhonePlace(message.metadata)
   return (
     <div className={classNames('flex max-w-[85%] flex-col items-start gap-1', !isAssistant && 'items-end! self-end')}>
       <p className="text-xs text-muted-foreground">
@@ -132,6 +132,7 @@ function Message({ message, officerName }: { message: OfficerChatRow; officerNam
       >
         {message.type === LogEntryType.IMAGE && <Files metadata={message.metadata ?? {}} />}
         {content.replace(/^AI:\s*/, '')}
+        {phonePlace && ` (${phonePlace})`}
       </div>
     </div>
   )

@@ -13,7 +13,10 @@ const MAX_INCIDENTS = 100
  * Shows officers as in an incident from their first severe report of the shift until an administrator has reviewed it:
  * phones tell the backend only that they patrol.
  */
-export function useOpenIncidents(organizationId: string | undefined, guards: ActiveGuard[]): ActiveGuard[] {
+export function useOpenIncidents<Guard extends Pick<ActiveGuard, 'id' | 'status' | 'shiftStartTime'>>(
+  organizationId: string | undefined,
+  guards: Guard[],
+): Guard[] {
   const open = useLoad(async () => {
     if (!organizationId) return []
     const dateRange = { start: new Date(Date.now() - DAY_MS), end: new Date(Date.now() + DAY_MS) }

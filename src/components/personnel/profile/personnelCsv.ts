@@ -4,6 +4,8 @@ import { type TimeLog, TimeLogStatus, type User } from '../../../types/user'
 import { buildCsvLines } from '../../../utils/csv'
 import { formatExpiryDay } from '../../../utils/expiryDay'
 import { formatReportTime, nameTimeZone } from '../../../utils/reports/reportDateTime'
+import { describeUnrecordedEnd } from '../../../utils/reports/unrecordedEnd'
+import { readSiteName } from '../../officer/shifts/shiftLogStats'
 
 const NONE = 'N/A'
 
@@ -34,12 +36,16 @@ export function buildPersonnelCsv({ guardCard, timeLogs = [], ...user }: User, n
     ['Card Expiration', guardCard?.expiration ? formatExpiryDay(guardCard.expiration) : NONE],
     ['', ''],
     ['TIME LOGS', ''],
-    ['Log ID', 'Date', 'Start Time', 'End Time', 'Time Zone', 'Duration (Hrs)', 'Status', 'Approved (Hrs)'],
+    [
+      ...['Log ID', 'Date', 'Start Time', 'End Time', 'Time Zone', 'Duration (Hrs)', 'Status', 'Approved (Hrs)'],
+      ...['Site', 'Remark'],
+    ],
     ...(timeLogs.length > 0 ? timeLogs.map(toFields) : [['No logs found']]),
   ])
 }
 
-function toFields({ id, date, startTime, endTime, timeZone, status, approvedMs = 0 }: TimeLog): string[] {
+function toFields(log: TimeLog): string[] {
+  const { id, date, startTime, endTime, timeZone, status, approvedMs = 0 } = log
   const formatTime = (time: number) => formatReportTime(time, { hour: 'numeric', second: '2-digit' }, timeZone)
   // Hours whose end is unknown are no negative ones.
   const formatHours = (length: number) => (endTime ? (length / HOUR_MS).toFixed(2) : NONE)
@@ -53,5 +59,7 @@ function toFields({ id, date, startTime, endTime, timeZone, status, approvedMs =
     formatHours(length),
     status,
     formatHours(status === TimeLogStatus.PENDING ? approvedMs : length),
+    readSiteName(log),
+    describeUnrecordedEnd(log) ?? '',
   ]
 }

@@ -15,7 +15,9 @@ import type { ShiftFacts } from './useShiftFigures'
 /** Sends or saves the shown shift, with the text of its report. */
 export function useShiftDelivery(props: ShiftDetailProps, facts: ShiftFacts) {
   const { guard, shiftId, siteId = '', siteName, siteAddress, clientName, recipient } = props
-  const { logs, checkpoints, pings, start, end, figures, structuredData, timeZone } = facts
+  const { logs, checkpoints, pings, start, end, figures, timeZone } = facts
+  // Entries that could not be read, or were cleaned up, prove no quiet night.
+  const structuredData = logs.some(({ type }) => type !== 'CHAT') ? facts.structuredData : undefined
   const toast = useToast()
   const [isEmailOpen, setIsEmailOpen] = useState(false)
 
@@ -47,7 +49,7 @@ export function useShiftDelivery(props: ShiftDetailProps, facts: ShiftFacts) {
   async function emailReport() {
     const id = shiftId ?? `shift-${Date.now()}`
     const { sendReportEmail } = await import('../../../services/resendService')
-    const ownText = selectDocumentText(await writeText(id), true, false)
+    const ownText = selectDocumentText(await writeText(id), structuredData !== undefined, false)
     const text = appendStructuredSectionsToMarkdown(ownText, structuredData, timeZone)
     await sendReportEmail(text, guard.name, shiftId ?? 'N/A', recipient, { id, ...describe(text) })
     toast.success('Report Sent', `Report emailed to ${recipient}`)
@@ -66,7 +68,7 @@ export function useShiftDelivery(props: ShiftDetailProps, facts: ShiftFacts) {
         ...describe(await writeText(id)),
         reportId: id,
         structuredData,
-        eventSummary: countEvents(logs.filter(isForReaders), structuredData.imageCount),
+        eventSummary: countEvents(logs.filter(isForReaders), facts.structuredData.imageCount),
         media: facts.media,
       }),
     })

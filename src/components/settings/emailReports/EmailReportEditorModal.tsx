@@ -1,10 +1,5 @@
 import { Check, X } from 'lucide-react'
-import {
-  DAY_OF_WEEK_LABELS,
-  FREQUENCY_LABELS,
-  REPORT_TYPE_LABELS,
-  type ScheduledReport,
-} from '../../../types/scheduledReport'
+import { DAY_OF_WEEK_LABELS, FREQUENCY_LABELS, REPORT_TYPE_LABELS } from '../../../types/scheduledReport'
 import { countOf } from '../../../utils/countOf'
 import { nameSitesApart } from '../../../utils/siteNames'
 import { Button, IconButton } from '../../ui/Button'
@@ -193,8 +188,14 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
           chosen={form.siteIds}
           onToggle={(id) => editor.toggleFilter('siteIds', id)}
         />
-        {existingReport && (
-          <LeavingNotice names={editor.leaving.map(({ name }) => name)} kind="site" report={existingReport} />
+        {existingReport && editor.leaving.length > 0 && (
+          <p className="text-sm text-warning">
+            {editor.leaving.length > 3
+              ? countOf(editor.leaving.length, 'site')
+              : editor.leaving.map(({ name }) => name).join(', ')}
+            : shifts that no email has told yet will be in none. If there are any, make this change after the next email
+            ({formatNextSend(existingReport.nextScheduledAt, existingReport.timezone)}).
+          </p>
         )}
         <FilterChips
           label="Filter by Officers (optional)"
@@ -203,13 +204,6 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
           onToggle={(id) => editor.toggleFilter('guardIds', id)}
           tone="success"
         />
-        {existingReport && (
-          <LeavingNotice
-            names={editor.leavingOfficers.map((id) => guards.find((guard) => guard.id === id)?.name ?? 'Deleted')}
-            kind="officer"
-            report={existingReport}
-          />
-        )}
       </div>
       {editor.question.isOpen && (
         <ConfirmDialog
@@ -248,22 +242,5 @@ function listTimezones(): string[] {
   const zones = Intl.supportedValuesOf?.('timeZone').filter((zone) => /^(America\/|UTC)/.test(zone))
   return (
     zones ?? ['America/Phoenix', 'America/Los_Angeles', 'America/Denver', 'America/Chicago', 'America/New_York', 'UTC']
-  )
-}
-
-interface LeavingNoticeProps {
-  names: string[]
-  kind: 'site' | 'officer'
-  report: ScheduledReport
-}
-
-function LeavingNotice({ names, kind, report }: LeavingNoticeProps) {
-  if (names.length === 0) return null
-  return (
-    <p className="text-sm text-warning">
-      {names.length > 3 ? countOf(names.length, kind) : names.join(', ')}: shifts that no email has told yet will be in
-      none. If there are any, make this change after the next email (
-      {formatNextSend(report.nextScheduledAt, report.timezone)}).
-    </p>
   )
 }

@@ -95,12 +95,3 @@ it.each([[null], [['dock', 'mill']]])('names the sites that leave a running repo
   act(() => result.current.change({ siteIds: ['mill'] }))
   expect(result.current.leaving).toEqual([SITES[1]])
 })
-
-it('names the officers who leave a running payroll', () => {
-  const payroll = { reportType: 'payroll_report', recipients: [READER], isActive: true, guardIds: ['marcus', 'kim'] }
-  const { result } = openEditor({ name: 'Wages', ...payroll })
-  act(() => result.current.toggleFilter('guardIds', 'wanda'))
-  expect(result.current.leavingOfficers).toEqual([])
-  act(() => result.current.toggleFilter('guardIds', 'marcus'))
-  expect(result.current.leavingOfficers).toEqual(['marcus'])
-})

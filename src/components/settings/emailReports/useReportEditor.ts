@@ -62,9 +62,6 @@ export function useReportEditor({
     existing?.isActive && form.siteIds && form.reportType !== 'payroll_report'
       ? sites.filter(({ id }) => (existing.siteIds?.includes(id) ?? true) && !form.siteIds?.includes(id))
       : []
-  const officers = form.guardIds
-  const leavingOfficers =
-    existing?.isActive && officers ? (existing.guardIds ?? []).filter((id) => !officers.includes(id)) : []
 
   function listOwnSites(recipients: string[]): string[] {
     const names = recipients.flatMap((recipient) => listClientsAt(recipient, clients))
@@ -86,7 +83,6 @@ export function useReportEditor({
     ...{ form, change, address, isRefused },
     /** What no email has told of them yet is told by none, unless they stay until the next. */
     leaving,
-    leavingOfficers,
     typeAddress(text: string) {
       setAddress(text)
       setIsRefused(false)

@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../../providers/ToastProvider'
@@ -105,6 +105,19 @@ it('leaves who changed the orders in the audit trail, also where the form is clo
         changes: { instructions: { old: 'Walk the fence.', new: 'Stay in the lodge.' } },
       },
     ]),
+  )
+})
+
+it('tells the audit trail once of a radius that was set with the arrow keys', async () => {
+  openTab(/^Protocols/)
+  const user = userEvent.setup({ delay: 300 })
+  act(() => screen.getByRole('slider').focus())
+  await user.keyboard('{ArrowRight}{ArrowRight}')
+  await user.tab()
+  await screen.findByText('Saved')
+  const trail = "select changes from audit_logs where action = 'site_updated' and resource_id = $1"
+  await waitFor(async () =>
+    expect(await backend.sql(trail, [site.id])).toEqual([{ changes: { geofenceRadius: { old: 150, new: 200 } } }]),
   )
 })
 

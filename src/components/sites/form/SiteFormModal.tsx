@@ -4,6 +4,7 @@ import type { Client } from '../../../types/client'
 import { classNames } from '../../../utils/classNames'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
+import { keepFocus } from '../../ui/Modal'
 import { Notice } from '../../ui/Notice'
 import { SaveState } from '../../ui/SaveState'
 import { Select } from '../../ui/Select'
@@ -63,7 +64,7 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
           <Conflicts form={form} />
           {/* On a phone always a line of its own: no button moves away under the finger that leaves a field for it. */}
           <SaveState state={form.saveState} className={classNames('mr-auto', form.isEditing && 'max-sm:w-full')} />
-          <Button variant="ghost" onClick={inputs.onClose}>
+          <Button variant="ghost" onMouseDown={keepFocus} onClick={inputs.onClose}>
             Cancel
           </Button>
           {isWizard && step > 0 && (
