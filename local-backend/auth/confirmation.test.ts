@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { backend, DEMO_PASSWORD, DEMO_PEOPLE, signedInClient } from '../../src/testing/backend'
+import { readMailLink } from '../../src/utils/mailLink'
 
 vi.hoisted(() => vi.stubEnv('TEST_BACKEND_SETTINGS', '{"AUTH_CONFIRM_EMAIL":"1"}'))
 
@@ -15,7 +16,7 @@ test('a new account opens once its address is confirmed; known addresses stay se
   })
 
   const [mail] = await backend.sql<{ text: string }>("select payload->>'text' as text from outbox")
-  const page = await fetch(String(mail?.text.match(/http\S+/)?.[0]), { redirect: 'manual' })
+  const page = await pressMailLink(mail)
   expect(page.headers.get('location')).toBe('http://localhost:5173/login')
   expect((await auth.signInWithPassword(account)).error).toBeNull()
 
@@ -39,8 +40,13 @@ test('whoever registers an invited address first gets into no agency with that p
   const [mail] = await backend.sql<{ text: string }>(
     "select payload->>'text' as text from outbox order by id desc limit 1",
   )
-  await fetch(String(mail?.text.match(/http\S+/)?.[0]), { redirect: 'manual' })
+  await pressMailLink(mail)
   expect((await client.auth.signInWithPassword(early)).error).toMatchObject({ code: 'invalid_credentials' })
   const accepted = await client.rpc('accept_invitation', { p_token: email, p_user_id: data.user?.id })
   expect(accepted.error).toMatchObject({ code: '42501' })
 })
+
+function pressMailLink(mail: { text: string } | undefined): Promise<Response> {
+  const { search } = new URL(String(mail?.text.match(/http\S+/)?.[0]))
+  return fetch(String(readMailLink(search, backend.url)?.url), { redirect: 'manual' })
+}

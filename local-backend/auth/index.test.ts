@@ -2,6 +2,7 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { backend, DEMO_PASSWORD, DEMO_PEOPLE, signedInClient } from '../../src/testing/backend'
+import { readMailLink } from '../../src/utils/mailLink'
 
 test('sign-up opens a session; a second one, a short password and a wrong password are refused', async () => {
   const client = createBrowser()
@@ -78,6 +79,18 @@ test('a forgotten password is replaced through the link in the mail, in the aski
   expect((await follow(link)).searchParams.get('error_code')).toBe('otp_expired')
 })
 
+test('a link that a mail scanner has opened still works for its reader', async () => {
+  const browser = createBrowser()
+  const email = DEMO_PEOPLE.operator
+  await browser.auth.resetPasswordForEmail(email, { redirectTo: 'http://localhost:5173/login' })
+  const [mail] = await backend.sql<{ payload: { text: string } }>('select payload from outbox order by id desc limit 1')
+  const link = String(mail?.payload.text.match(/https?:\S+/)?.[0])
+  // The app's own page is not there.
+  await fetch(link, { redirect: 'manual' }).catch(() => null)
+  const page = await follow(readMailLink(new URL(link).search, backend.url)?.url ?? link)
+  expect((await browser.auth.exchangeCodeForSession(String(page.searchParams.get('code')))).error).toBeNull()
+})
+
 test('Google signs a test account in and returns with a code', async () => {
   const browser = createBrowser()
   const { data } = await browser.auth.signInWithOAuth({
@@ -132,7 +145,8 @@ async function readMailedLink(email: string): Promise<string> {
     "select payload from outbox where payload->'to' ? $1 order by id desc limit 1",
     [email],
   )
-  return String(mail?.payload.text.match(/https?:\S+/)?.[0])
+  const link = String(mail?.payload.text.match(/https?:\S+/)?.[0])
+  return String(readMailLink(new URL(link).search, backend.url)?.url)
 }
 
 async function follow(link: string): Promise<URL> {

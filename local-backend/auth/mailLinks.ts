@@ -29,11 +29,11 @@ export async function mailLink(
   returnTo: string | null,
 ): Promise<void> {
   const query = new URLSearchParams({
-    token: await createMailCode(transaction, kind, user.id, challenge),
+    token_hash: await createMailCode(transaction, kind, user.id, challenge),
     type: kind,
     redirect_to: chooseRedirect(context, returnTo).href,
   })
-  const url = `${context.url}/auth/v1/verify?${query}`
+  const url = `${chooseRedirect(context, null).href}?${query}`
   const { subject, link } = TEXTS[kind]
   const html = `<h2>${subject}</h2><p><a href="${url.replaceAll('&', '&amp;')}">${link}</a></p>`
   await transaction.query("insert into public.outbox (kind, user_id, payload) values ('email', $1, $2)", [

@@ -82,6 +82,19 @@ create policy "Administrators change sites" on public.sites for update to authen
   using (organization_id = (select app.admin_org()));
 create policy "Administrators delete sites" on public.sites for delete to authenticated
   using (organization_id = (select app.admin_org()));
+-- Every entry that was recorded there loses its key to the site. Those of years take longer than a request usually may.
+create function public.delete_site(p_site_id uuid) returns integer
+language plpgsql set search_path = '' set statement_timeout = '2min'
+as $$
+declare
+  deleted integer;
+begin
+  delete from public.sites s where s.id = p_site_id;
+  get diagnostics deleted = row_count;
+  return deleted;
+end
+$$;
+revoke execute on function public.delete_site from public, anon;
 
 alter table public.checkpoints enable row level security;
 create policy "Members read checkpoints" on public.checkpoints for select to authenticated

@@ -275,7 +275,7 @@ create function public.list_colleague_scans(p_shift_id uuid)
 returns table (checkpoint_id text, scanned_at timestamptz, is_shared boolean)
 language sql stable security definer set search_path = ''
 as $$
-  select case when e.type = 'SCAN' then e.metadata ->> 'checkpointId' end, e."timestamp",
+  select case when e.type = 'SCAN' then e.metadata ->> 'checkpointId' end, greatest(e."timestamp", own.start_time),
     least(their.end_time, own.end_time) - greatest(their.start_time, own.start_time)
       >= least(interval '2 hours', (own.end_time - own.start_time) / 2)
       or (their.start_time > own.start_time and (
@@ -287,7 +287,12 @@ as $$
     and c.user_id <> s.user_id and c.start_time between own.start_time - interval '1 day' and own.end_time
   cross join lateral app.read_hours(c) their
   join public.log_entries e on e.shift_id = c.id and e.type in ('SCAN', 'INCIDENT')
-    and e."timestamp" between own.start_time and own.end_time
+    and e."timestamp" <= own.end_time
+    -- Whoever looks in between two rounds has missed nothing that was visited before.
+    and e."timestamp" >= case
+      when e.type = 'SCAN' and their.end_time >= own.end_time and own.end_time - own.start_time < interval '2 hours'
+      then least(their.start_time, own.start_time) else own.start_time
+    end
   where s.id = p_shift_id and (
     -- The functions have looked already.
     auth.uid() is null or s.user_id = app.uid() or s.organization_id = app.admin_org() or app.is_operator()

@@ -279,14 +279,17 @@ as $$
         select from public.guards g
         where g.user_id = a.officer_id and g.status <> 'OFF_DUTY' and (g.shift_start_time > missed_at) is not true
       ) and not exists (
+        -- Perhaps by a colleague whose phone had no line: a round is told once it is 90 minutes late.
         select from public.log_entries e
-        where e.organization_id = a.organization_id and e."timestamp" > missed_at - interval '90 minutes'
-          -- Perhaps by a colleague whose phone had no line: a round is told once it is 90 minutes late. An officer who has recorded
-          -- nothing at all is named without a checkpoint, until the next word of any kind.
-          and case when a.metadata ? 'checkpointId'
-            then e.type = 'SCAN' and e.metadata ->> 'checkpointId' = a.metadata ->> 'checkpointId'
-            else e.user_id = a.officer_id and e."timestamp" > missed_at and (e.type <> 'SYSTEM' or e.metadata @> '{"isManualCheckIn": true}')
-          end
+        where e.organization_id = a.organization_id and e.type = 'SCAN' and e."timestamp" > missed_at - interval '90 minutes'
+          -- No watch lasts longer. Without a fixed time, the database would read the entries of years for each alert.
+          and e."timestamp" > now() - interval '2 days'
+          and e.metadata ->> 'checkpointId' = a.metadata ->> 'checkpointId'
+      ) and not exists (
+        -- An officer who has recorded nothing at all is named without a checkpoint, until the next word of any kind.
+        select from public.log_entries e
+        where (a.metadata ? 'checkpointId') is not true and e.user_id = a.officer_id and e."timestamp" > missed_at
+          and e.organization_id = a.organization_id and (e.type <> 'SYSTEM' or e.metadata @> '{"isManualCheckIn": true}')
       ))
       or (p_since is null and a."timestamp" > now() - interval '1 day' and a.type = 'LOCATION_MISMATCH')
       -- An office may be closed over the holidays.
@@ -296,7 +299,7 @@ as $$
     -- The last return of an officer ends all silences before it, also those that a desk has kept: they would take the room of a
     -- week's other alerts. After a call for help it has to be the return from that. Where a colleague has found the officer, the
     -- answer of the silence itself ends it.
-    and not (a.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN') and exists (
+    and not (a.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN') and a."timestamp" > now() - interval '8 days' and exists (
       select from public.admin_alerts back
       where back.officer_id = a.officer_id and back.type = 'GUARD_HEARD_AGAIN' and back."timestamp" > a."timestamp"
         and back.answered_at is null and ((back.metadata ? 'hasCalled') is true or (a.metadata ? 'hasCalled') is not true)

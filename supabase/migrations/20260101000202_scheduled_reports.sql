@@ -142,12 +142,16 @@ begin
   return new;
 end
 $$;
--- The schedules of all agencies wait in one line. A large one has hundreds of clients.
+-- The schedules of all agencies wait in one line. A large one has hundreds of clients, perhaps with two people in the office:
+-- each site may have a daily report and a monthly one.
 create function app.limit_schedules() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
-  most constant integer := 50 * app.count_administrators(new.organization_id);
+  most constant integer := greatest(
+    50 * app.count_administrators(new.organization_id),
+    least(500, 2 * (select count(*) from public.sites s where s.organization_id = new.organization_id))
+  );
 begin
   -- Of two requests at once, the second counts what the first has added.
   perform from public.organizations o where o.id = new.organization_id for no key update;
@@ -367,6 +371,35 @@ as $$
     )
 $$;
 revoke execute on function public.later_notes from public, anon;
+
+-- The newest incidents of which these words were noted later. Few notes are about one: among all of them, others would be found
+-- first. Row rules would keep the look at the hours after each incident from its index.
+create function public.find_noted_incidents(
+  p_organization_id uuid, p_search text, p_start timestamptz default '-infinity', p_end timestamptz default 'infinity',
+  p_site_id uuid default null
+) returns setof uuid
+language plpgsql stable security definer set search_path = ''
+as $$
+declare
+  pattern constant text := '%' || regexp_replace(p_search, '[\\%_]', '\\\&', 'g') || '%';
+begin
+  perform app.require(p_organization_id = app.admin_org() or app.is_operator());
+  return query
+    with possible as materialized (
+      select e as incident from public.log_entries e
+      where e.organization_id = p_organization_id and e.type = 'INCIDENT' and e."timestamp" between p_start and p_end
+        and (p_site_id is null or e.site_id = p_site_id)
+        and exists (
+          select from public.log_entries note
+          where note.site_id = e.site_id and note."timestamp" between e."timestamp" and e."timestamp" + interval '4 hours'
+            and note.type in ('OBSERVATION', 'IMAGE', 'SYSTEM') and note.content ilike pattern
+        )
+    )
+    select (incident).id from possible where public.later_notes(incident) ilike pattern
+    order by (incident)."timestamp" desc limit 50;
+end
+$$;
+revoke execute on function public.find_noted_incidents from public, anon;
 
 -- The addresses that are a person's own beyond doubt: an officer could have brought a client's along from another agency.
 create function app.addresses_of(person public.profiles) returns setof text

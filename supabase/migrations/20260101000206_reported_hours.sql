@@ -43,6 +43,9 @@ begin
   update public.shift_events e set
     "timestamp" = case e.event_type when 'SHIFT_START' then new.shift_start_time else new.shift_end_time end
   where e.shift_id = new.shift_id and e.event_type in ('SHIFT_START', 'SHIFT_END');
+  -- Whoever approves or pays these hours need not ask again when the watch ended.
+  update public.time_logs t set metadata = t.metadata - '{autoEnded,unheardEnd,endStated,endDistance}'::text[]
+  where t.shift_id = new.shift_id and new.shift_end_time <> old.shift_end_time;
   return null;
 end
 $$;

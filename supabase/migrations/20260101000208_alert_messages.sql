@@ -44,9 +44,15 @@ create function app.address_alert() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
-  -- The search for somebody who has called for help belongs to the call.
+  -- The search for somebody who has called for help belongs to the call. Whoever ends a forgotten watch at night, at home, wakes
+  -- nobody.
   switches constant text[] := app.push_switches(
-    case when new.metadata ? 'hasCalled' then 'EMERGENCY' else new.type end, new.metadata ->> 'severity'
+    case
+      when new.metadata ? 'hasCalled' then 'EMERGENCY'
+      when new.type = 'SHIFT_ENDED_OFF_SITE' and new.metadata ? 'isLongOver' then null
+      else new.type
+    end,
+    new.metadata ->> 'severity'
   );
   settings constant jsonb := (
     select o.push_notification_settings from public.organizations o where o.id = new.organization_id
@@ -183,7 +189,7 @@ language plpgsql security definer set search_path = ''
 as $$
 begin
   insert into public.outbox (kind, user_id, payload, key, alert_id, due_at)
-  select distinct on (way, target) o.kind, new.officer_id, jsonb_build_object(way, array[target], 'isAnswered', true),
+  select distinct on (way, target) o.kind, new.officer_id, jsonb_build_object(way, array[target]),
     format('alert:%s:%s, answered', new.id, target), new.id, now()
   from public.outbox o
   cross join lateral (select case o.kind when 'push' then 'tokens' else 'to' end) known (way)
@@ -262,6 +268,11 @@ as $$
     where o.due_at <= now() and o.created_at > now() - interval '1 day'
       -- The mail service may have been away for longer than the call was unanswered.
       and not (a.answered_at is not null and o.payload ? 'unansweredMinutes')
+      -- Or than the phone was silent: nobody goes out at night to look for an officer who is back.
+      and not exists (
+        select from public.admin_alerts back
+        where a.type = 'GUARD_UNRESPONSIVE' and back.id = md5(concat('GUARD_HEARD_AGAIN', a.id))::uuid
+      )
     order by a.type <> 'EMERGENCY', o.error is not null, o.id
     limit p_limit
     for update of o skip locked

@@ -23,13 +23,17 @@ end
 $$;
 
 create function public.get_guard_dashboard_stats(p_guard_id uuid, p_org_id uuid)
-returns table (total_shifts integer, total_hours double precision, last_shift_at timestamptz, avg_compliance double precision)
+returns table (
+  total_shifts integer, total_hours double precision, last_shift_at timestamptz, avg_compliance double precision,
+  rated_shifts integer
+)
 language plpgsql stable security definer set search_path = ''
 as $$
 begin
   perform app.require(app.may_act_for(p_guard_id) and p_org_id = app.org());
   return query
-    select count(*)::integer, coalesce(sum(r.duration_hours), 0), max(coalesce(r.shift_end_time, r.created_at)), avg(r.compliance_score)
+    select count(*)::integer, coalesce(sum(r.duration_hours), 0), max(coalesce(r.shift_end_time, r.created_at)),
+      avg(r.compliance_score), count(r.compliance_score)::integer
     from public.shift_reports r
     where r.guard_id = p_guard_id and r.organization_id = p_org_id;
 end

@@ -76,7 +76,7 @@ begin
   -- The officer's banner offers more time before these 15 minutes are over.
   update public.shifts s set status = 'LOCKED', locked_at = now(), locked_reason = 'hard_limit_exceeded'
   where s.status = 'ACTIVE'
-    and (s.override_until is null or s.override_until <= now())
+    and (s.override_until is null or s.override_until < now() - interval '15 minutes')
     and s.start_time < now() - make_interval(mins => 15 + coalesce(
       s.hard_limit_minutes,
       (select o.default_hard_limit_minutes from public.organizations o where o.id = s.organization_id),

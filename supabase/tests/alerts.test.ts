@@ -2,6 +2,7 @@
 import { generateKeyPairSync } from 'node:crypto'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { backend, interceptRequests } from '../../src/testing/backend'
+import { postFunction, readMails } from '../../src/testing/functions'
 import { addShift, addSite, readRow } from '../../src/testing/rows'
 import { addPerson, type Person } from './attempts'
 
@@ -53,6 +54,13 @@ test('an alert goes to each administrator by mail and to each of their phones, b
   expect(new Set(await raise('EMERGENCY', owner))).toEqual(new Set(managersWays))
 })
 
+test('the mail of a call for help says that an answer to it reaches nobody', async () => {
+  await raise('EMERGENCY')
+  await postFunction('run-jobs', { task: 'send_alerts' }, backend.serviceKey)
+  const [mail] = await readMails()
+  expect([mail?.replyTo, mail?.text]).toEqual([undefined, expect.stringContaining('Do not reply to this email')])
+})
+
 test('the colleagues are asked to look for an officer in need who is the only administrator', async () => {
   const { id } = await readRow<{ id: string }>("insert into organizations (name) values ('Small Watch') returning id")
   const [boss, colleague] = [await addPerson(id, 'ADMIN'), await addPerson(id)]
@@ -68,8 +76,8 @@ test('the colleagues of an only administrator who has called for help hear that 
   const call = await readRow<{ id: string }>('select id from admin_alerts where officer_id = $1', [boss.id])
   await backend.sql('update outbox set due_at = null')
   await boss.client.rpc('answer_alert', { p_alert_id: call.id }).throwOnError()
-  const told = await backend.sql("select payload from outbox where alert_id = $1 and payload ? 'isAnswered'", [call.id])
-  expect(told).toEqual([{ payload: { to: [colleague.email], isAnswered: true } }])
+  const told = await backend.sql("select payload from outbox where alert_id = $1 and key like '%, answered'", [call.id])
+  expect(told).toEqual([{ payload: { to: [colleague.email] } }])
 })
 
 test('a call for help that nobody answers goes out again every ten minutes, from the second time on to colleagues', async () => {
@@ -96,13 +104,13 @@ test('a call for help that nobody answers goes out again every ten minutes, from
     owner.id,
   ])
   const answered = await backend.sql<{ to: string }>(
-    "select coalesce(payload #>> '{to,0}', payload #>> '{tokens,0}') as to from outbox where user_id = $1 and payload ? 'isAnswered'",
+    "select coalesce(payload #>> '{to,0}', payload #>> '{tokens,0}') as to from outbox where user_id = $1 and key like '%, answered'",
     [caller.id],
   )
   const told = answered.map(({ to }) => to)
   expect(told).toEqual(expect.arrayContaining([manager.email, manager.id, colleague.email]))
   for (const way of [owner.email, owner.id, 'tablet']) expect(told, 'who has answered').not.toContain(way)
-  await backend.sql("delete from outbox where payload ? 'isAnswered'")
+  await backend.sql("delete from outbox where key like '%, answered'")
   expect(await count(34)).toEqual([3, 1])
   expect(await backend.sql("select from claim_alert_messages(100) where payload ? 'unansweredMinutes'")).toEqual([])
 })
@@ -124,7 +132,7 @@ test('a call that stays unanswered rings on the phones of colleagues, too, and s
     `select (payload - 'tokens') as payload from outbox where payload #>> '{tokens,0}' = any ($1) order by id`,
     [[colleague.id, quiet.id]],
   )
-  expect(pushes.map(({ payload }) => payload)).toEqual([{ unansweredMinutes: 20 }, { isAnswered: true }])
+  expect(pushes.map(({ payload }) => payload)).toEqual([{ unansweredMinutes: 20 }, {}])
 })
 
 test('colleagues are asked twenty minutes after the first call, however often its officer has called since', async () => {
@@ -225,6 +233,7 @@ test.each([
   ['a missed checkpoint, switched on', 'MISSED_SCAN', {}, { enabled: false, notifyOnMissedCadence: true }, 3, 2],
   ['a start elsewhere', 'LOCATION_MISMATCH', {}, { notifyOnEmergency: false }, 3, 0],
   ['an end elsewhere', 'SHIFT_ENDED_OFF_SITE', {}, null, 3, 2],
+  ['a forgotten watch that is ended at home', 'SHIFT_ENDED_OFF_SITE', { isLongOver: true }, null, 0, 2],
   ['a longer shift', 'SHIFT_EXTENDED', {}, null, 0, 2],
   ['a silent phone, switched off', 'GUARD_UNRESPONSIVE', {}, { notifyOnGuardUnresponsive: false }, 0, 2],
   ['since a call', 'GUARD_UNRESPONSIVE', { hasCalled: true }, { notifyOnGuardUnresponsive: false }, 3, 2],
@@ -439,6 +448,24 @@ test('mails that fail again and again hold up no push of a later alert', async (
   await sendAlertMessages()
   expect(tried.lastIndexOf('fcm.googleapis.com')).toBeLessThan(8)
 }, 20_000)
+
+test('a call for help whose mail had failed until somebody answered does not read like a new one', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { sendAlertMessages } = await openFunctions()
+  const subjects: string[] = []
+  interceptRequests(({ url, body }) => {
+    if (url.host === 'oauth2.googleapis.com') return Response.json({ access_token: 'access' })
+    if (url.host === 'fcm.googleapis.com') return Response.json({ name: 'message' })
+    if (url.host !== 'api.resend.com') return undefined
+    subjects.push(JSON.parse(String(body)).subject)
+    return Response.json({ id: 'mail' })
+  })
+  await raise('EMERGENCY')
+  const call = await readRow<{ alert_id: string }>('select alert_id from outbox limit 1')
+  await owner.client.rpc('answer_alert', { p_alert_id: call.alert_id }).throwOnError()
+  await sendAlertMessages()
+  expect(subjects).toEqual(Array(2).fill(expect.stringMatching(/EMERGENCY, answered by /)))
+})
 
 test('a call for help that has failed goes out again before all lesser news', async () => {
   await raise('EMERGENCY')

@@ -216,6 +216,7 @@ describe('Officers', () => {
         total_hours: sum(reports.map(({ duration_hours }) => duration_hours)),
         last_shift_at: expect.any(String),
         avg_compliance: expect.closeTo(sum(scored) / scored.length, 1),
+        rated_shifts: scored.length,
       },
     ])
   })

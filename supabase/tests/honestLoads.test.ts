@@ -119,3 +119,15 @@ test.each<[string, () => Promise<unknown>, unknown]>([
 ])('%s', async (_, run, expected) => {
   expect(await run()).toEqual(expected)
 })
+
+test('two administrators set up a report for each of 150 sites', async () => {
+  const { id } = await readRow<{ id: string }>("insert into organizations (name) values ('Harbor') returning id")
+  const [owner] = await Promise.all([addPerson(id, 'ADMIN'), addPerson(id, 'ADMIN')])
+  const sites = list(150, (n) => ({ id: crypto.randomUUID(), organization_id: id, name: `Site ${n}` }))
+  await owner.client.from('sites').insert(sites).throwOnError()
+  const schedules = sites.map(({ id: site, name }, n) => ({
+    ...{ organization_id: id, name, recipients: [`client${n}@mill.test`], site_ids: [site] },
+    ...{ report_type: 'shift_summary', frequency: 'daily' },
+  }))
+  expect((await owner.client.from('scheduled_reports').insert(schedules)).error).toBeNull()
+})

@@ -107,7 +107,9 @@ it('Jobs do what is due, once', async () => {
   await backend.sql(
     `insert into shifts (user_id, site_id, start_time, hard_limit_minutes, override_until)
      select $1, null, now() - interval '5 hours', minutes, override_until
-     from (values (280, null::timestamptz), (290, null), (280, now() + interval '1 hour')) s (minutes, override_until)`,
+     from (values
+       (280, null::timestamptz), (290, null), (280, now() + interval '1 hour'), (280, now() - interval '10 minutes')
+     ) s (minutes, override_until)`,
     [STRANGER],
   )
   await backend.sql(

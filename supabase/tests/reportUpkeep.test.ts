@@ -337,6 +337,28 @@ it("A colleague's scans that come late take back what the report calls missed", 
   })
 })
 
+it.each([
+  ['scans one checkpoint', 100],
+  ['scans nothing', null],
+])('Whoever looks in between two rounds of a colleague, and %s, has missed none of them', async (_, score) => {
+  await signIn('officer')
+  await backend.sql('delete from shifts where site_id = $1', [HILLCREST])
+  const colleague = await findPerson('admin')
+  const walk = await endPatrol(minutesAgo(400), minutesAgo(20), HILLCREST, colleague)
+  await backend.sql(
+    `insert into log_entries (user_id, shift_id, type, content, audience, "timestamp", metadata)
+     select $1, $2, 'SCAN', 'Scan', 'both', $3, jsonb_build_object('checkpointId', id)
+     from checkpoints where site_id = $4 and name <> 'Oxygen Store'`,
+    [colleague.id, walk, new Date(minutesAgo(100)).toISOString(), HILLCREST],
+  )
+  const [start, end] = [minutesAgo(80), minutesAgo(50)]
+  const visit = await endPatrol(start, end)
+  if (score) await record(visit, 'SCAN', 'Verified Checkpoint: Oxygen Store', minutesAgo(70))
+  await fileReport(visit, start, end)
+  await runJobs()
+  expect(await readReport(visit)).toMatchObject({ compliance_score: score, rounds_remark: null })
+})
+
 it('Calls a checkpoint missed once the silent phone of a colleague has nothing more to bring', async () => {
   const shift = await scanOxygenStoreAlone()
   const other = await endPatrol(minutesAgo(190), minutesAgo(100), HILLCREST, await findPerson('admin'))

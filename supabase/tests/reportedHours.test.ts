@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { backend, signedInClient } from '../../src/testing/backend'
 import { addShift, findPerson } from '../../src/testing/rows'
+import { describeUnrecordedEnd } from '../../src/utils/reports/unrecordedEnd'
 
 const HOUR = 3_600_000
 
@@ -85,8 +86,10 @@ test.each([...orders, ...ordersOf(['close', 'hours', 'report'])].map((order) => 
        join shift_events e on e.shift_id = t.shift_id and e.event_type = 'SHIFT_END' where user_id = $1`,
       [officer],
     )
-    const times = order.includes('correction') ? corrected : worked
-    expect(hours).toEqual([{ date, ...times, event: times.end_time, metadata: { endStated: true } }])
+    const isCorrected = order.includes('correction')
+    const times = isCorrected ? corrected : worked
+    const metadata = isCorrected ? {} : { endStated: true }
+    expect(hours).toEqual([{ date, ...times, event: times.end_time, metadata }])
   },
 )
 
@@ -207,4 +210,34 @@ test('approved hours that a corrected report changes no longer look approved', a
   expect(await backend.sql('select status, start_time, end_time from time_logs where user_id = $1', [officer])).toEqual(
     [{ status: 'ADJUSTED', ...corrected }],
   )
+})
+
+test('the end that the office has corrected is no longer told as one that nobody recorded', async () => {
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000)
+  await backend.sql('delete from shifts where user_id = $1', [officer])
+  const shift_id = await addShift(await findPerson('officer'), minutesAgo(600).getTime())
+  await backend.sql('select close_shift($1, $2, null, true)', [officer, minutesAgo(100)])
+  const times = { shift_start_time: minutesAgo(600), shift_end_time: minutesAgo(100) }
+  await backend.sql(
+    `insert into shift_reports (guard_id, shift_id, status, date, shift_start_time, shift_end_time, is_plain)
+     values ($1, $2, 'COMPLETED', $3, $4, $5, true)`,
+    [officer, shift_id, date, ...Object.values(times)],
+  )
+  const readRemark = async () => {
+    const [hours] = await backend.sql<Parameters<typeof describeUnrecordedEnd>[0]>(
+      'select status, metadata from time_logs where shift_id = $1',
+      [shift_id],
+    )
+    return hours && describeUnrecordedEnd(hours)
+  }
+  const correct = (change: object) =>
+    office
+      .from('shift_reports')
+      .update({ is_corrected: true, corrected_at: new Date(), ...change })
+      .match({ shift_id })
+      .throwOnError()
+  await correct({ shift_start_time: minutesAgo(590) })
+  expect(await readRemark()).toBe('Ended by itself when the phone was last heard')
+  await correct({ shift_end_time: minutesAgo(120) })
+  expect(await readRemark()).toBeNull()
 })

@@ -217,6 +217,7 @@ it('Clients read the clocks of each site, corrected times as such, and every sit
   const [{ text, html } = { text: '', html: '' }] = await readMails()
   expect(html).not.toContain('Hours by day')
   expect(text).toContain('All times are those of the site.')
+  expect(text).toMatch(/^.* reported.* \d+ shifts? may still lack entries/m)
   expect(text).toMatch(/ – .* EST, Lakeside Tower\n {2}The officer's phone may not have sent everything yet/)
   const correction = / PST, Foundry Square Shops\n {2}Corrected .*; before: \d+ [AP]M to \d+ [AP]M/
   expect(text).toMatch(correction)
@@ -253,6 +254,7 @@ it('A guarded post without checkpoints is told as guarded in the compliance repo
   expect(alone).toContain('\n  Not scanned: Roof.')
 
   // Nor may the average hide short visits without a scan, and late rounds.
+  await backend.sql('update shifts set is_unheard = false where original_site_id = $1', [LAKESIDE_TOWER])
   for (const remark of [
     'No checkpoint was scanned.',
     'Some checkpoints were scanned later than the required cadence.',

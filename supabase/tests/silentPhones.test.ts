@@ -109,6 +109,19 @@ test('mail and push of a silence say when the phone was last heard, not that the
   ])
 })
 
+test('a mail that had failed sends nobody out to look for an officer who is back', async () => {
+  await startPatrol(40)
+  await findNews()
+  await backend.sql("update outbox set error = 'Busy', due_at = now() where user_id = $1", [officer.id])
+  await hear(0)
+  expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
+  const told = await backend.sql(
+    "select alert ->> 'type' as type from claim_alert_messages(100) where alert ->> 'officer_id' = $1",
+    [officer.id],
+  )
+  expect(told).toEqual([{ type: 'GUARD_HEARD_AGAIN' }])
+})
+
 test('the second push of a call for help says that nobody has answered', async () => {
   await backend.sql("insert into device_tokens (user_id, token, platform) values ($1, 'desk', 'android')", [office.id])
   const { id } = await readRow<{ id: string }>(

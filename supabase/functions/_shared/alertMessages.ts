@@ -21,13 +21,14 @@ const MAX_DELAY_MS = 120_000
 interface AlertMessage {
   id: number
   kind: 'email' | 'push'
-  payload: { to: string[]; tokens: string[]; unansweredMinutes?: number; isAnswered?: boolean }
+  payload: { to: string[]; tokens: string[]; unansweredMinutes?: number }
   key: string
   alert: {
     id: string
     type: string
     details: string
     officer_id: string | null
+    answered_at: string | null
     answered_by_name: string | null
     /** Null for one that is about nobody, or somebody without a name. */
     officer: string | null
@@ -77,7 +78,8 @@ async function sendInTurn(messages: AlertMessage[]): Promise<number> {
   return sent
 }
 
-function composePush({ alert, payload: { tokens, unansweredMinutes, isAnswered } }: AlertMessage) {
+function composePush({ alert, payload: { tokens, unansweredMinutes } }: AlertMessage) {
+  const isAnswered = isAnsweredCall(alert)
   const { id: alertId, type, details, occurred_at, timestamp } = alert
   const delayMs = Date.now() - Date.parse(occurred_at ?? timestamp)
   // Shown as news, what has waited on a phone, or for an answer, would send help to where that was an hour ago.
@@ -124,10 +126,15 @@ function isSilence({ type }: AlertMessage['alert']): boolean {
   return type === 'GUARD_UNRESPONSIVE'
 }
 
+/** Its first message, too, may have failed until then. */
+function isAnsweredCall({ type, answered_at }: AlertMessage['alert']): boolean {
+  return type === 'EMERGENCY' && answered_at !== null
+}
+
 /** Below the first mail a later one would pass for the same again. */
 function describeState({ alert, payload }: Pick<AlertMessage, 'alert' | 'payload'>): string {
   const { type, answered_by_name: name } = alert
-  if (payload.isAnswered) return `${type}, answered by ${name ?? 'a colleague'}`
+  if (isAnsweredCall(alert)) return `${type}, answered by ${name ?? 'a colleague'}`
   return payload.unansweredMinutes ? `${type}, unanswered for ${payload.unansweredMinutes} minutes` : type
 }
 

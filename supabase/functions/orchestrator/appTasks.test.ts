@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { buildWalkQuestion } from '../../../src/utils/patrolWalk.ts'
+import { buildWalkQuestion } from '../../../src/utils/walkQuestion.ts'
 import { createAssistantClock } from '../_shared/assistant/clock.ts'
 import { answerAppTask } from './appTasks.ts'
 

@@ -7,6 +7,7 @@ import {
   countCorrections,
   describeMissedRounds,
   describeOtherDays,
+  describeUnfinished,
   GOOD_SCORE,
   groupBySite,
   listCorrections,
@@ -45,6 +46,7 @@ export async function composeCompliance({ source, period }: ReportContext): Prom
         : `Officers reached ${mean}% of the checkpoints on average. ${complete} of ${count(rated.length, 'shift')}${rated.length < shifts.length ? ' with a score' : ''} covered every one. ${COUNTED_ONCE}`,
       describeMissedRounds(shifts),
       describeOtherDays(earlier, period).trim(),
+      describeUnfinished(shifts),
       describeOpenShifts(openShifts),
     ]
       .filter(Boolean)

@@ -9,6 +9,7 @@ import {
   countCorrections,
   createClock,
   describeMoved,
+  describeUnfinished,
   explainScores,
   listCorrections,
   listShifts,
@@ -31,7 +32,6 @@ export async function composeIncidents({ source, period }: ReportContext): Promi
     source.readQuietSites([]),
   ])
   const quietSites = shifts.length > 0 ? await source.readQuietSites(shifts) : []
-  const unfinished = shifts.filter(({ isUnfinished }) => isUnfinished).length
   const countOf = (severity: string) => incidents.filter((incident) => incident.severity === severity).length
   const open = incidents.filter(({ isReviewed }) => !isReviewed).length
   const timeZones = listTimeZones([...incidents, ...shifts, ...openShifts, ...corrections])
@@ -42,7 +42,7 @@ export async function composeIncidents({ source, period }: ReportContext): Promi
       countCorrections(corrections),
       describeIncidents(incidents, openShifts),
       describeMoved(shifts.filter(({ day }) => day < period.days[0])).trim(),
-      unfinished > 0 && `${count(unfinished, 'shift')} may still lack entries from the officer's phone.`,
+      describeUnfinished(shifts),
       open > 0 && `${count(open, 'incident')} still ${open === 1 ? 'waits' : 'wait'} for a review.`,
       // "No incidents" is not said of others.
       sites.length > 0 && sites.length <= MAX_NAMED_SITES && `Sites in this report: ${sites.join(', ')}.`,

@@ -8,6 +8,7 @@ import {
   countCorrections,
   describeMissedRounds,
   describeOtherDays,
+  describeUnfinished,
   explainScores,
   listCorrections,
   listShifts,
@@ -55,6 +56,7 @@ export async function composePerformance({ source, period }: ReportContext): Pro
       countCorrections(corrections),
       workedCount > 0 ? worked : NO_SHIFTS,
       describeMissedRounds(shifts),
+      describeUnfinished(shifts),
       describeOpenShifts(openShifts),
     ]
       .filter(Boolean)

@@ -7,6 +7,7 @@ import {
   countCorrections,
   describeMissedRounds,
   describeOtherDays,
+  describeUnfinished,
   explainScores,
   groupBySite,
   listCorrections,
@@ -43,6 +44,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
       shifts.length > 0 ? worked : NO_SHIFTS,
       describeMissedRounds(shifts),
       describeIncidents(incidents, openShifts),
+      describeUnfinished(shifts),
     ]
       .filter(Boolean)
       .join(' '),

@@ -131,12 +131,23 @@ export function writeHours(hours: number): string {
 }
 
 /** What an average doesn't know: it counts a checkpoint once in a shift, and short shifts without a scan not at all. */
-export function describeMissedRounds(shifts: { rounds: string | null }[]): string {
+export function describeMissedRounds(shifts: Pick<Shift, 'rounds' | 'compliance' | 'isUnfinished'>[]): string {
+  // The scans of the others may still be on a dead phone.
+  const finished = shifts.filter(({ isUnfinished }) => !isUnfinished)
   const remarks = [NOTHING_SCANNED, CADENCE_MISSED].flatMap((remark) => {
-    const { length } = shifts.filter(({ rounds }) => rounds?.includes(remark))
+    const { length } = finished.filter(
+      // A whole watch without a scan has a score, and names what is missing.
+      ({ rounds, compliance }) => rounds?.includes(remark) || (remark === NOTHING_SCANNED && compliance === 0),
+    )
     return length > 0 ? `In ${count(length, 'shift')}, ${remark[0]?.toLowerCase()}${remark.slice(1)}` : []
   })
   return remarks.join(' ')
+}
+
+/** Of many shifts, a mail lists some: "No incidents", and a low score, may be the word of a dead phone. */
+export function describeUnfinished(shifts: { isUnfinished: boolean }[]): string {
+  const { length } = shifts.filter(({ isUnfinished }) => isUnfinished)
+  return length > 0 ? `${count(length, 'shift')} may still lack entries from the officer's phone.` : ''
 }
 
 /** Shifts that the report of their own days could not know yet. */
