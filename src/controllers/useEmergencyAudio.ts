@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
+import { getRunningContext, getSharedContext } from '../services/device/toneSynth'
 
 const logger = createLogger('AdminDashboard')
 
@@ -26,28 +27,31 @@ export function useEmergencyAudio() {
     }
   }, [siren])
   useEffect(() => {
-    if (!isMuted) return
     // Any touch lets the next siren sound.
-    const unmute = () => setIsMuted(false)
+    const unmute = () => {
+      setIsMuted(false)
+      getRunningContext().catch(() => {})
+    }
     window.addEventListener('click', unmute)
     return () => window.removeEventListener('click', unmute)
-  }, [isMuted])
+  }, [])
   return { ...siren, isMuted }
 }
 
 function createSiren(onMuted: (isMuted: boolean) => void) {
-  let context: AudioContext | null = null
+  let sounding: AudioNode | null = null
 
   function stopSiren() {
-    // Where the page may not sound yet, the context waits: closed, it will not howl at the person's next click.
-    if (context?.state !== 'closed') void context?.close()
-    context = null
+    // Where the page may not sound yet, the tone waits: cut off, it will not howl at the person's next click.
+    sounding?.disconnect()
+    sounding = null
   }
 
   function play(volume: number) {
     stopSiren()
     try {
-      context = new AudioContext()
+      const context = getSharedContext()
+      if (context.state !== 'running') void context.resume()
       const start = context.currentTime
       const gain = context.createGain()
       gain.gain.value = volume
@@ -57,12 +61,12 @@ function createSiren(onMuted: (isMuted: boolean) => void) {
       tone.frequency.exponentialRampToValueAtTime(HIGH_HZ, start + 0.5)
       tone.frequency.exponentialRampToValueAtTime(LOW_HZ, start + 1)
       tone.connect(gain).connect(context.destination)
-      const own = context
-      tone.onended = () => own === context && stopSiren()
+      sounding = gain
+      tone.onended = () => gain === sounding && stopSiren()
       tone.start(start)
       tone.stop(start + DURATION_S)
       setTimeout(() => {
-        if (own !== context || own.state !== 'suspended') return
+        if (gain !== sounding || context.state === 'running') return
         stopSiren()
         onMuted(true)
       }, START_MS)
@@ -72,6 +76,6 @@ function createSiren(onMuted: (isMuted: boolean) => void) {
   }
 
   const playSiren = () => play(GAIN)
-  const testSound = () => context ?? play(0)
+  const testSound = () => sounding ?? play(0)
   return { playSiren, stopSiren, testSound }
 }

@@ -453,6 +453,25 @@ it('gets a phone its pushes back when the push service answered too late at the 
   phone.leave()
 })
 
+it('gets a phone its pushes once they are allowed in its settings, without a new start of the app', async () => {
+  const phone = new Phone()
+  phone.answer('PushNotifications.checkPermissions', { receive: 'denied' })
+  phone.answer('PushNotifications.register', () => phone.emit('registration', { value: 'allowed' }))
+  await openSignedIn('admin')
+  cleanup()
+  const countLooks = () => phone.listCalls('PushNotifications.checkPermissions').length
+  const before = countLooks()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  openApp()
+  await vi.waitFor(() => expect(countLooks()).toBeGreaterThan(before + 1), 10_000)
+  await act(() => vi.advanceTimersByTimeAsync(301_000))
+  phone.answer('PushNotifications.checkPermissions', { receive: 'granted' })
+  await act(() => vi.advanceTimersByTimeAsync(301_000))
+  const read = () => readRow("select active from device_tokens where token = 'allowed'")
+  await vi.waitFor(async () => expect(await read()).toEqual({ active: true }), 5000)
+  phone.leave()
+})
+
 it('keeps what was saved while an older profile was on its way', async () => {
   await openSignedIn('officer')
   cleanup()

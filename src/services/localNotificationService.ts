@@ -11,6 +11,8 @@ export const PUSH_CHANNELS = {
   GENERAL: 'general_notifications',
 } as const
 
+export const NOTICE_SOUND = 'beep.wav'
+
 const MAX_ID = 2 ** 31 - 1
 
 let lastTime = 0
@@ -37,7 +39,11 @@ export async function sendLocalNotification(
     }
     const { LocalNotifications } = await import('@capacitor/local-notifications')
     const schedule = at && { schedule: { at, allowWhileIdle: true } }
-    await LocalNotifications.schedule({ notifications: [{ id, title, body, channelId, extra: data, ...schedule }] })
+    // An iPhone knows no channels, and is silent unless a sound is named here.
+    const sound = channelId !== PUSH_CHANNELS.GENERAL && { sound: NOTICE_SOUND }
+    await LocalNotifications.schedule({
+      notifications: [{ id, title, body, channelId, extra: data, ...sound, ...schedule }],
+    })
   } catch (error) {
     logger.error('Error sending local notification:', error)
   }

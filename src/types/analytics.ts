@@ -58,6 +58,7 @@ export interface GuardPerformanceScore {
   totalShifts: number
   /** None of whoever only guards posts without checkpoints. */
   avgComplianceScore: number | null
+  ratedShifts: number
   totalIncidents: number
   avgPatrolDuration: number
   checkpointsScanned: number

@@ -9,5 +9,7 @@ export interface GuardDashboardStats {
   lastShiftDate: number | null
   /** Percent, whole. */
   avgCompliance: number
+  /** Shifts with a compliance score. */
+  ratedShifts?: number
   guardStatus: 'On Patrol' | 'Off Duty' | 'Idle' | 'Incident'
 }

@@ -63,8 +63,7 @@ export interface PatrolWalk {
   /** Milliseconds. */
   startTime: number
   status: 'active' | 'completed'
-  /** Ids of the timeline entries of the walk, once it has ended. */
-  logs: string[]
+  /** Once it has ended. */
   eventDetails: { type: LogEntryType; content: string; timestamp: number }[]
   endTime?: number
   summary?: string

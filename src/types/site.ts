@@ -60,6 +60,6 @@ export interface Site extends ListedSite {
   /** The site protocol that officers see. */
   instructions: string
   expectedPatrolDurationMin?: number
-  /** Of the site of a running watch: what the agency has changed, until its officer has put that away. */
+  /** Of the site of a running watch: what the agency has changed since its briefing, until its officer has put that away. */
   news?: ('orders' | 'checkpoints')[]
 }

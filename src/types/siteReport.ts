@@ -32,6 +32,8 @@ export interface SiteOfficerSummary {
   name: string
   shifts: number
   hours: number
+  /** Shifts with a compliance score. */
+  rated: number
   /** Null for somebody whose first shift is still under way. */
   avgCompliance: number | null
 }

@@ -8,6 +8,8 @@ import {
 import type { Checkpoint } from '../types/site'
 
 const EARLIEST_TIME = Date.UTC(2020)
+/** A quarter of an hour after a round was due, the office looks for whoever has a sleeping phone. */
+const FIRST_REMINDER_MIN = 5
 /** Older than this, the reference is wrong, not the officer late. */
 const MAX_OVERDUE_MIN = 10_080
 
@@ -27,7 +29,8 @@ export function computeCheckpointEscalation(
   shiftStartTime: number,
   now: number,
   currentLevel: number,
-  hasLine = true,
+  /** Why the administrators don't hear of it yet. */
+  obstacle?: string,
 ): CheckpointEscalation | null {
   const { name } = checkpoint
   const cadenceMinutes = checkpoint.requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN
@@ -37,7 +40,7 @@ export function computeCheckpointEscalation(
   if (minutesOverdue > MAX_OVERDUE_MIN) return null
   const common = { minutesOverdue, cadenceMinutes, shouldNotifyAdmin: false }
   if (minutesOverdue >= SECURITY_BREACH_OVERDUE_MIN) {
-    const outlook = hasLine ? 'Admin notified.' : 'Admin not notified yet: no connection.'
+    const outlook = obstacle ? `Admin not notified yet: ${obstacle}.` : 'Admin notified.'
     const alertMessage = `SECURITY BREACH: Checkpoint ${name} overdue by ${minutesOverdue} minutes. ${outlook}`
     return currentLevel < 3 ? { ...common, level: 3, alertMessage, shouldNotifyAdmin: true } : null
   }
@@ -52,7 +55,7 @@ export function computeCheckpointEscalation(
 
 /** When the officer is to be warned next; null once the administrators hear of it. */
 export function findNextWarning(checkpoint: Watched, shiftStartTime: number, currentLevel: number): number | null {
-  const overdueMin = [MISSED_SCAN_OVERDUE_MIN, CRITICAL_OVERDUE_MIN][currentLevel]
+  const overdueMin = [FIRST_REMINDER_MIN, CRITICAL_OVERDUE_MIN][currentLevel]
   const reference = findReference(checkpoint, shiftStartTime)
   if (overdueMin === undefined || reference === null) return null
   return reference + ((checkpoint.requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN) + overdueMin) * MINUTE_MS

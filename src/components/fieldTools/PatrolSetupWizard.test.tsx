@@ -48,14 +48,18 @@ beforeEach(() => {
 })
 afterEach(cleanup)
 
+let show = (_sites: Site[]) => {}
 async function open(role = 'GUARD') {
-  render(
+  const auth = { currentUser: { id: 'me', role }, dbConnected: true } as unknown as AuthContextValue
+  const draw = (sites: Site[]) => (
     <ToastProvider>
-      <AuthContext value={{ currentUser: { id: 'me', role }, dbConnected: true } as unknown as AuthContextValue}>
-        <PatrolSetupWizard sites={SITES} onConfirm={start} onCancel={() => {}} />
+      <AuthContext value={auth}>
+        <PatrolSetupWizard sites={sites} onConfirm={start} onCancel={() => {}} />
       </AuthContext>
-    </ToastProvider>,
+    </ToastProvider>
   )
+  const { rerender } = render(draw(SITES))
+  show = (sites) => rerender(draw(sites))
   await screen.findByText('Map')
 }
 const report = (changes: Partial<PatrolLocationCheck>) => act(() => map.report({ ...ON_SITE, ...changes }))
@@ -107,6 +111,28 @@ it('starts only with the checkpoints, which the list of sites lacks', async () =
   fireEvent.click(screen.getByRole('checkbox'))
   press('Authorize Deployment')
   expect(start).toHaveBeenCalledWith(whole, expect.anything())
+})
+
+it('has changed checkpoints read anew, and tells on patrol what the office has changed during the briefing', async () => {
+  const [harbor] = SITES as [Site]
+  const change = async (instructions: string, gateInstructions: string, updatedAt: string) => {
+    const checkpoints = [{ id: 'gate', name: 'North gate', instructions: gateInstructions }]
+    readPatrolSite.mockResolvedValue({ ...harbor, instructions, checkpoints, updatedAt })
+    await act(async () => show([{ ...harbor, updatedAt }]))
+  }
+  await open()
+  await change('Call Owen.', 'Count the seals.', '1')
+  await choose(/^Harbor/)
+  report({})
+  press('Synchronize Briefing')
+  await change('Call Nina.', 'Count the seals.', '2')
+  fireEvent.click(screen.getByRole('checkbox'))
+  expect(isEnabled('Authorize Deployment')).toBe(true)
+  await change('Call Nina.', 'Keep out: dog loose.', '3')
+  expect(isEnabled('Authorize Deployment')).toBe(false)
+  fireEvent.click(screen.getByRole('checkbox'))
+  press('Authorize Deployment')
+  expect(start).toHaveBeenCalledWith(expect.objectContaining({ news: ['orders', 'checkpoints'] }), expect.anything())
 })
 
 it('says what holds a start up: a blocked location, and the card that an administrator has not uploaded', async () => {

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { act, cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
@@ -122,6 +123,29 @@ it('hands a check-in over with its fix, and keeps its notes when it was not take
   expect(screen.getByPlaceholderText(notes)).toHaveProperty('value', 'All quiet')
 })
 
+it('takes a report on a phone whose browser would translate the page, and with it break what changes there', async () => {
+  const page = new DOMParser().parseFromString(readFileSync('index.html', 'utf8'), 'text/html')
+  open(<IncidentModal isOpen onClose={onClose} onSubmit={onSubmit} userId={officer.id} />)
+  type('Describe the incident details...', 'Broken window')
+  const submit = screen.getByRole('button', { name: 'SUBMIT REPORT' })
+  if (page.documentElement.getAttribute('translate') !== 'no') translate(document.body)
+  fireEvent.click(submit)
+  await waitFor(() => expect(submit.textContent).toBe('SUBMITTING...'))
+  await waitFor(() => expect(onSubmit).toHaveBeenCalledOnce())
+})
+
+/** As browsers do it: each text gives way to an element with another one. */
+function translate(root: Node) {
+  for (const node of [...root.childNodes]) {
+    if (node.nodeType !== Node.TEXT_NODE) translate(node)
+    else if (node.textContent?.trim()) {
+      const font = document.createElement('font')
+      font.textContent = `es: ${node.textContent}`
+      node.parentNode?.replaceChild(font, node)
+    }
+  }
+}
+
 it('attaches evidence with and without a network, each file by itself, and keeps the report until it is taken', async () => {
   onSubmit.mockRejectedValueOnce(new Error('No room'))
   open(<IncidentModal isOpen onClose={onClose} onSubmit={onSubmit} userId={officer.id} />)
@@ -138,7 +162,13 @@ it('attaches evidence with and without a network, each file by itself, and keeps
   choose('Evidence files', [photo('e.jpg'), video, photo('f.jpg'), photo('g.jpg')])
   await screen.findByText('Maximum 5 evidence files allowed. 1 left out.')
   await screen.findByText('5/5')
-  fireEvent.click(screen.getAllByRole('button', { name: 'Remove photo' })[1] as HTMLElement)
+  const remove = (place: number) =>
+    fireEvent.click(screen.getAllByRole('button', { name: 'Remove photo' })[place] as HTMLElement)
+  remove(1)
+  press('Undo')
+  expect(screen.getByText('5/5')).toBeTruthy()
+  // Now before the one that was brought back.
+  remove(2)
   expect(screen.getByText('4/5')).toBeTruthy()
 
   type('Describe the incident details...', 'Broken window')
@@ -259,6 +289,9 @@ it('hands over a photo alone, several media together, ten at most, and keeps the
 
   await screen.findByRole('button', { name: 'ANALYZE 9 IMAGES' })
   press('Clear all')
+  press('Undo')
+  screen.getByText('10/10')
+  press('Clear all')
   choose('Photo', [photo('1.jpg')])
   await screen.findByText('1/10')
   press('Close')
@@ -271,4 +304,21 @@ it('hands over a photo alone, several media together, ten at most, and keeps the
     'Back door',
     expect.anything(),
   )
+})
+
+it('loses no photo that was taken in place of a removed one when that is brought back', async () => {
+  open(<CameraModal isOpen onClose={onClose} onAnalysis={onSubmit} onMultiImageAnalysis={onSubmit} />)
+  choose(
+    'Gallery',
+    [...Array(10).keys()].map((n) => photo(`${n}.jpg`)),
+  )
+  await screen.findByText('10 photos')
+  fireEvent.click(screen.getByRole('button', { name: /^Remove .* 1$/ }))
+  choose('Photo', [photo('new.jpg')])
+  await screen.findByText('10 photos')
+  press('Undo')
+  type("Describe what you're documenting...", 'Back door')
+  press('ANALYZE 10 IMAGES')
+  await waitFor(() => expect(onSubmit).toHaveBeenCalledOnce())
+  expect(onSubmit.mock.lastCall?.[0]).toContain(`data:image/jpeg;base64,${btoa('new.jpg')}`)
 })

@@ -3,7 +3,7 @@ import { usePatrol } from '../../providers/PatrolProvider'
 import { IconButton } from '../ui/Button'
 import { Notice } from '../ui/Notice'
 
-/** What the agency has changed at the site since the watch began. */
+/** What the agency has changed at the site since the officer read the briefing. */
 export function SiteNews() {
   const { activeSite, closeSiteNews } = usePatrol()
   return (

@@ -40,10 +40,9 @@ function Player({ src, posterSrc }: Omit<LogVideoViewerProps, 'onClose'>) {
         preload="auto"
         playsInline
         controls={state === 'ready'}
-        // Some devices refuse to start by themselves; the controls remain.
+        // Some devices refuse to start by themselves, and load nothing more before a press on the controls.
         autoPlay
-        onCanPlay={() => setState('ready')}
-        onLoadedData={() => setState('ready')}
+        onLoadedMetadata={() => setState('ready')}
         onError={() => setState('failed')}
         className={classNames('max-h-[75dvh] max-w-full', state === 'loading' && 'invisible')}
       />

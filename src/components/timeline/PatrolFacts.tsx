@@ -1,4 +1,14 @@
-import { Bell, Camera, CircleDot, MessageSquare, NotebookPen, ScanLine, ShieldAlert, Sparkles } from 'lucide-react'
+import {
+  Bell,
+  Camera,
+  CircleDot,
+  MapPin,
+  MessageSquare,
+  NotebookPen,
+  ScanLine,
+  ShieldAlert,
+  Sparkles,
+} from 'lucide-react'
 import { type ReactNode, useContext } from 'react'
 import type { LogEntry } from '../../types/log'
 import { countOf } from '../../utils/countOf'
@@ -12,6 +22,7 @@ const DAY = { year: undefined, weekday: 'short', month: 'short' } as const
 
 const DETAIL_LOOKS: Record<string, { icon: Icon; label: string }> = {
   SCAN: { icon: ScanLine, label: 'Checkpoint Scan' },
+  SYSTEM: { icon: MapPin, label: 'Check-In' },
   OBSERVATION: { icon: NotebookPen, label: 'Observation' },
   INCIDENT: { icon: ShieldAlert, label: 'Incident' },
   IMAGE: { icon: Camera, label: 'Photo Upload' },

@@ -4,6 +4,7 @@ import { CHECKPOINT_CHECK_INTERVAL_MS, MINUTE_MS } from '../../config/constants'
 import { ToastProvider } from '../../providers/ToastProvider'
 import { createAdminAlert, raiseAlertSurely } from '../../services/adminAlertService'
 import { playCheckpointWarningCue } from '../../services/haptics'
+import { sendPatrolLocalNotification } from '../../services/localNotificationService'
 import { fetchColleagueScans } from '../../services/logService'
 import { backend, interceptRequests, signIn } from '../../testing/backend'
 import { addShift, addSite, findPerson, readRow } from '../../testing/rows'
@@ -16,6 +17,7 @@ import { useStatusHeartbeat } from './useStatusHeartbeat'
 
 vi.mock('../../services/adminAlertService')
 vi.mock('../../services/haptics')
+vi.mock('../../services/localNotificationService', { spy: true })
 vi.mock('../../services/logService', { spy: true })
 
 let user: User
@@ -252,6 +254,25 @@ it('tells the administrators once of an officer who is not heard of three times 
   expect(vi.mocked(createAdminAlert).mock.calls).toMatchObject([[{ type: 'HEARTBEAT_FAILURE', details }]])
 })
 
+it.each([
+  ['who walks the rounds', false, 1],
+  ['but not who may hide in a dead spot', true, 0],
+])('rings for a lost line %s', async (_, isHiding, count) => {
+  vi.mocked(sendPatrolLocalNotification).mockClear()
+  let beats = 0
+  interceptRequests(({ url, method }) => {
+    if (method !== 'PATCH' || !url.pathname.endsWith('/guards')) return undefined
+    beats++
+    return Response.json({ message: 'Broken' }, { status: 500 })
+  })
+  renderHook(() => useStatusHeartbeat(true, user, 'Mill', 'ON_PATROL', null, 80, isHiding))
+  for (const beat of [1, 2, 3, 4]) {
+    await vi.waitFor(() => expect(beats).toBe(beat))
+    vi.advanceTimersByTime(5 * MINUTE_MS)
+  }
+  expect(sendPatrolLocalNotification).toHaveBeenCalledTimes(count)
+})
+
 it('does not say that the office was told of a missed round while there is no line', async () => {
   interceptRequests(() => 'cut')
   vi.mocked(fetchColleagueScans).mockRejectedValue(new TypeError('Failed to fetch'))
@@ -265,4 +286,19 @@ it('does not say that the office was told of a missed round while there is no li
   await settle()
   expect(warnings).toEqual([expect.stringContaining('SECURITY BREACH: Checkpoint Ramp')])
   expect(warnings[0]).not.toContain('Admin notified')
+})
+
+it('does not say that the office was told while a forgotten watch may still be ended', async () => {
+  vi.mocked(fetchColleagueScans).mockResolvedValue([])
+  vi.mocked(raiseAlertSurely).mockClear()
+  const warnings: string[] = []
+  const site = { id: 's1', name: 'Mill', checkpoints: [{ id: 'gate', name: 'Gate' }] } as Site
+  const patrol = { user, site, shiftId: 'visit', shiftStartTime: readTime() - 300 * MINUTE_MS, logs: [], isHere: true }
+  const addLog = ({ content }: LogEntry) => void warnings.push(content)
+  renderHook(() => useCheckpointMonitor({ ...patrol, addLog, isTimelineComplete: true, isPaused: false }), {
+    wrapper: ToastProvider,
+  })
+  await settle()
+  expect(raiseAlertSurely).not.toHaveBeenCalled()
+  expect(warnings).toEqual([expect.stringMatching(/^SECURITY BREACH: .* Admin not notified yet: end your watch/)])
 })

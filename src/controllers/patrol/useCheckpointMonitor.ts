@@ -31,8 +31,10 @@ const MAX_NAMES = 5
 const TELL_AGAIN_MINUTES = 240
 /** After a night with the phone switched off, the app may be opened only to end a forgotten watch. */
 const TIME_TO_END_MS = 5 * MINUTE_MS
-/** A phone that is awake warns by itself, and then plans the next one. */
+/** A phone that is awake warns by itself, and puts the reminder off. */
 const REMINDER_DELAY_MS = CHECKPOINT_CHECK_INTERVAL_MS + MINUTE_MS
+/** Not at each look. */
+const REPLANNING_MS = 5 * MINUTE_MS
 
 interface MonitoredPatrol {
   user: User
@@ -101,17 +103,28 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   })
 
   function findNextReminder() {
+    if (!patrol.isHere || mayHide(logs)) return undefined
     // A sleeping phone can't ask whether a colleague has walked the round.
     const lastByColleague = Math.max(0, ...(colleagueScans.current?.values() ?? []))
     const hasCompany = readTime() - lastByColleague < TELL_AGAIN_MINUTES * MINUTE_MS
-    if (!patrol.isHere || hasCompany || mayHide(logs)) return undefined
+    if (hasCompany || site.checkpoints.length === 0) return remindOfOffice()
     const [next] = site.checkpoints
       .flatMap((checkpoint) => {
         const due = findNextWarning(addVisits(checkpoint), shiftStartTime, levels.get(checkpoint.id) ?? 0)
-        return due === null ? [] : [{ name: checkpoint.name, time: due + REMINDER_DELAY_MS }]
+        const text = `${checkpoint.name} is due for a scan.`
+        const time = Math.max(due ?? 0, readTime()) + REMINDER_DELAY_MS
+        return due === null ? [] : [{ title: 'Checkpoint Due', text, time }]
       })
       .sort((one, other) => one.time - other.time)
     return next
+  }
+
+  /** A quarter of an hour after the next round, or after some hours without one, it looks for whoever has a sleeping phone. */
+  function remindOfOffice() {
+    const cadences = site.checkpoints.flatMap(({ requiredCadenceMin }) => requiredCadenceMin || [])
+    const minutes = Math.min(TELL_AGAIN_MINUTES, ...cadences)
+    const time = Math.ceil(readTime() / REPLANNING_MS) * REPLANNING_MS + minutes * MINUTE_MS
+    return { title: 'Still on Watch?', text: 'Open the app, or your office will look for you.', time }
   }
 
   /** With the last visit, by the officer or a colleague. */
@@ -128,7 +141,10 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   function checkOne(checkpoint: Checkpoint, now: number): CheckpointEscalation | null {
     const watched = addVisits(checkpoint)
     const level = levels.get(checkpoint.id) ?? 0
-    const escalation = computeCheckpointEscalation(watched, shiftStartTime, now, level, hasLine.current)
+    const isIdle = now - findLastWork(patrol) >= TELL_AGAIN_MINUTES * MINUTE_MS
+    const mayEnd = isIdle && hasJustOpened(now)
+    const obstacle = hasLine.current ? mayEnd && 'end your watch now if it is over' : 'no connection'
+    const escalation = computeCheckpointEscalation(watched, shiftStartTime, now, level, obstacle || undefined)
     if (escalation) {
       levels.set(checkpoint.id, escalation.level)
       addWarning(checkpoint, escalation)
@@ -139,8 +155,6 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     if (isWithinCadence(watched, shiftStartTime, now)) forgetOverdue(checkpoint.id)
     // Whatever this device has warned of before: the app may have ended before the administrators were told.
     const whole = computeCheckpointEscalation(watched, shiftStartTime, now, 0)
-    const isIdle = now - findLastWork(patrol) >= TELL_AGAIN_MINUTES * MINUTE_MS
-    const mayEnd = isIdle && hasJustOpened(now)
     if (whole?.shouldNotifyAdmin && patrol.isHere && !mayEnd) tellOfDelay(watched, whole)
     return escalation
   }

@@ -10,6 +10,7 @@ import type { User } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { findForgottenEnd } from '../../utils/forgottenWatch'
 import { findLastPlace } from '../../utils/lastPlace'
+import { mayHide } from '../../utils/mayHide'
 import { readStoredJson } from '../../utils/readStoredJson'
 import { useStableCallback } from '../useStableCallback'
 import { useBatteryStatus } from './useBatteryStatus'
@@ -59,7 +60,8 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
   const sinceWork = Math.max(lockedAt ?? 0, readTime() - 2 * HOUR_MS)
   const isAtWork =
     lockedAt === null || logs.some(({ type, timestamp }) => type !== LogEntryType.SYSTEM && timestamp > sinceWork)
-  useStatusHeartbeat(isHere && areLimitsKnown && isAtWork, user, site.name, status, lastPlace, battery.level)
+  const isBeating = isHere && areLimitsKnown && isAtWork
+  useStatusHeartbeat(isBeating, user, site.name, status, lastPlace, battery.level, mayHide(logs))
 
   useEffect(() => {
     if (pathHistory.length === 0) return

@@ -6,7 +6,7 @@ import type { LogEntry } from '../../types/log'
 import type { PatrolWalk } from '../../types/patrolEntry'
 import { readTime } from '../../utils/clock'
 import { isContentFreeAiMessage } from '../../utils/formatters'
-import { buildWalkQuestion, describeWalk, formatWalkTime, selectWalkEvents } from '../../utils/patrolWalk'
+import { describeWalk, formatWalkTime, selectWalkEvents } from '../../utils/patrolWalk'
 import { readStoredJson } from '../../utils/readStoredJson'
 
 const logger = createLogger('usePatrolSession')
@@ -38,7 +38,7 @@ export function usePatrolSession(userId: string, shiftStart: number, shiftId: st
     const startTime = readTime()
     const id = `patrol-${startTime}`
     const summaryId = crypto.randomUUID()
-    const walk: PatrolWalk = { id, summaryId, shiftId, startTime, status: 'active', logs: [], eventDetails: [] }
+    const walk: PatrolWalk = { id, summaryId, shiftId, startTime, status: 'active', eventDetails: [] }
     storeWalk(userId, walk)
     openWalk.current = walk
     setActivePatrol(walk)
@@ -99,13 +99,13 @@ function selectEntries(timeline: LogEntry[], { startTime }: PatrolWalk): LogEntr
 }
 
 function complete(walk: PatrolWalk, entries: LogEntry[], summary: string, endTime: number): PatrolWalk {
-  const logs = entries.map(({ id }) => id).filter(Boolean)
-  return { ...walk, status: 'completed', endTime, logs, eventDetails: selectWalkEvents(entries), summary }
+  return { ...walk, status: 'completed', endTime, eventDetails: selectWalkEvents(entries), summary }
 }
 
 async function summarize(entries: LogEntry[], userId: string, shiftStart: number): Promise<string> {
   if (entries.length === 0) return describeWalk(entries)
   const { askGuardAgent } = await import('../../services/agentService')
+  const { buildWalkQuestion } = await import('../../utils/walkQuestion')
   const { response, mode } = await askGuardAgent(buildWalkQuestion(entries), undefined, shiftStart, userId)
   if (mode !== 'local' && !isContentFreeAiMessage(response)) return response
   logger.warn('AI returned unhelpful patrol summary, using data-driven fallback')

@@ -27,3 +27,13 @@ it('expects the lock by itself where the network went after the limits were read
   await waitFor(() => expect(result.current.areLimitsKnown).toBe(true), { timeout: 5000 })
   expect(result.current.shiftLimits.lockedAt).toBe(startTime + 12.25 * HOUR_MS)
 })
+
+it('offers more time, too, before the lock at the end of an extension', async () => {
+  await signIn('officer')
+  const startTime = Date.now() - 15 * HOUR_MS
+  const shiftId = await addShift(await findPerson('officer'), startTime)
+  await backend.sql("update shifts set override_until = now() - interval '5 minutes' where id = $1", [shiftId])
+  const { result } = renderHook(() => useShiftLimits('nobody', startTime, shiftId))
+  await waitFor(() => expect(result.current.areLimitsKnown).toBe(true), { timeout: 5000 })
+  expect(result.current.shiftLimits).toMatchObject({ isOvertime: true, lockedAt: null })
+})

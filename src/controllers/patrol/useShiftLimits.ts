@@ -13,7 +13,7 @@ import { readTime } from '../../utils/clock'
 const logger = createLogger('ShiftLimits')
 
 const EVALUATION_INTERVAL_MS = 30_000
-/** The backend locks a shift so long after its hard limit. */
+/** The backend locks a shift so long after its hard limit, or the end of its extension. */
 const LOCK_DELAY_MIN = 15
 
 const UNKNOWN_LIMITS = {
@@ -62,10 +62,8 @@ export function useShiftLimits(userId: string, shiftStartTime: number, shiftId: 
 
   const elapsedMinutes = Math.max(0, Math.floor((now - shiftStartTime) / MINUTE_MS))
   // The backend's word may not come through for days.
-  const expectedLock = Math.max(
-    shiftStartTime + (limits.hardLimitMinutes + LOCK_DELAY_MIN) * MINUTE_MS,
-    limits.overrideUntil ?? 0,
-  )
+  const limit = Math.max(shiftStartTime + limits.hardLimitMinutes * MINUTE_MS, limits.overrideUntil ?? 0)
+  const expectedLock = limit + LOCK_DELAY_MIN * MINUTE_MS
   const isExtended = limits.overrideUntil !== null && now < limits.overrideUntil
   const shiftLimits: ShiftLimits = {
     ...limits,

@@ -30,6 +30,8 @@ export function useStatusHeartbeat(
   status: GuardStatus,
   currentLocation: GeoPoint | null,
   batteryLevel: number | null,
+  /** Whoever hides must not be given away by the own phone. */
+  isHiding = false,
 ): void {
   const { id, name, organizationId } = user
   const failures = useRef(0)
@@ -38,6 +40,11 @@ export function useStatusHeartbeat(
   const locatedAt = currentLocation?.timestamp
 
   const report = useEffectEvent(() => updateGuardStatus(id, currentLocation, batteryLevel))
+  const warnOfficer = useEffectEvent(() => {
+    if (isHiding) return
+    const advice = 'Your status updates are failing. Check your network connection.'
+    void sendPatrolLocalNotification('Connection Issue', advice, { type: 'heartbeat_failure' })
+  })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: A new status or position begins with a report.
   useEffect(() => {
@@ -55,8 +62,7 @@ export function useStatusHeartbeat(
       const details = `Guard ${name} at ${siteName} has missed ${failures.current} consecutive status updates. Live tracking may be interrupted.`
       const type = AdminAlertType.HEARTBEAT_FAILURE
       void createAdminAlert({ type, details, officerId: id, organizationId, metadata: { siteName } })
-      const advice = 'Your status updates are failing. Check your network connection.'
-      void sendPatrolLocalNotification('Connection Issue', advice, { type: 'heartbeat_failure' })
+      warnOfficer()
     }
     let beganAt = 0
     const isDeserted = () => isComputer() && Date.now() - touchedAt.current > DESERTED_MS

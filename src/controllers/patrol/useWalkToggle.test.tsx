@@ -75,7 +75,7 @@ it('goes on after a reload, and ends as one entry that tells what happened', asy
     )
   await vi.waitFor(async () =>
     expect(await readEntries()).toEqual([
-      { id: end?.id, type: 'PATROL_SUMMARY', count: 2 },
+      { id: end?.id, type: 'PATROL_SUMMARY', count: 1 },
       { id: start?.id, type: 'SYSTEM', count: null },
     ]),
   )

@@ -65,7 +65,7 @@ export function useWalkToggle(work: WalkWork) {
         ...describe(walk),
         patrolEndTime: endTime,
         patrolDurationMs: endTime - startTime,
-        patrolEventCount: walk.logs.length,
+        patrolEventCount: walk.eventDetails.length,
         patrolEventDetails: walk.eventDetails,
       },
     )

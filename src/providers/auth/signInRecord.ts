@@ -147,7 +147,8 @@ async function preparePush(store: AuthStore, user: User): Promise<void> {
     await wait(PUSH_PAUSE_MS)
     const { currentUser } = store
     if (currentUser?.id !== user.id || currentUser.settings?.pushNotifications === false) return
-    if ((await push.getPushPermissionStatus()) !== 'granted') return
+    // It may be given later, in the phone's settings.
+    if ((await push.getPushPermissionStatus()) !== 'granted') continue
     ;({ success, error } = await push.registerPushNotifications(user.id, currentUser.organizationId ?? ''))
   }
   await push.createNotificationChannels()

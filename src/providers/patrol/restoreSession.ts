@@ -16,6 +16,7 @@ import type { ActivePatrol } from '../../types/guard'
 import type { ClearPatrolOptions } from '../../types/patrol'
 import type { Site } from '../../types/site'
 import { type User, UserRole } from '../../types/user'
+import { findChangedOrders } from '../../utils/changedOrders'
 import { readTime } from '../../utils/clock'
 import { mayHide } from '../../utils/mayHide'
 import { DAY_AND_TIME } from '../../utils/timeOfDay'
@@ -72,11 +73,7 @@ export async function followSite(store: PatrolStore, siteId: string): Promise<vo
 
 /** Whoever has read them at the start does not look for new ones. The phone may be in a pocket, and open the app anew. */
 function followOrders(site: Site, known: Site): Site {
-  const list = ({ checkpoints }: Site) =>
-    JSON.stringify(checkpoints.map((point) => [point.id, point.requiredCadenceMin, point.instructions]).sort())
-  const isChanged = { orders: site.instructions !== known.instructions, checkpoints: list(site) !== list(known) }
-  const news = (['orders', 'checkpoints'] as const).filter((part) => isChanged[part] || known.news?.includes(part))
-  return updateSite({ ...site, news }, known)
+  return updateSite({ ...site, news: findChangedOrders(site, known) }, known)
 }
 
 async function checkPatrol(store: PatrolStore, user: User): Promise<void> {

@@ -49,12 +49,17 @@ export async function playTone({ voices, reverb }: Tone, volume: number): Promis
  * Null where the page may not sound yet, as before the person's first tap. What is scheduled then would wait, and
  * all missed alerts would sound at once later.
  */
-async function getRunningContext(): Promise<AudioContext | null> {
+export async function getRunningContext(): Promise<AudioContext | null> {
   if (typeof AudioContext === 'undefined') return null
-  if (!sharedContext || sharedContext.state === 'closed') sharedContext = new AudioContext()
-  const context = sharedContext
+  const context = getSharedContext()
   if (context.state !== 'running') await Promise.race([context.resume(), wait(UNLOCK_TIMEOUT_MS)])
   return context.state === 'running' ? context : null
+}
+
+/** The one of all sounds: Safari lets each sound by itself only once a touch has started it. */
+export function getSharedContext(): AudioContext {
+  if (!sharedContext || sharedContext.state === 'closed') sharedContext = new AudioContext()
+  return sharedContext
 }
 
 function createReverb(context: AudioContext, { level, lengthS }: { level: number; lengthS: number }): AudioNode {

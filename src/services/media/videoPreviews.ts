@@ -56,7 +56,7 @@ export function generateVideoThumbnail(url: string, maxSize = 320, quality = 0.7
     const video = document.createElement('video')
     const finish = (thumbnail: string | null) => {
       clearTimeout(timer)
-      video.onloadeddata = video.onseeked = video.onerror = null
+      video.onloadedmetadata = video.onseeked = video.onerror = null
       video.removeAttribute('src')
       video.load()
       done(thumbnail)
@@ -66,7 +66,8 @@ export function generateVideoThumbnail(url: string, maxSize = 320, quality = 0.7
     video.playsInline = true
     video.crossOrigin = 'anonymous'
     video.preload = 'metadata'
-    video.onloadeddata = () => {
+    // iPhones load a picture only once one is asked for.
+    video.onloadedmetadata = () => {
       video.currentTime = Math.min(FRAME_TIME_S, video.duration || 0)
     }
     video.onseeked = () => finish(drawFrame(video, maxSize, quality))

@@ -1,7 +1,7 @@
 import { Capacitor } from '@capacitor/core'
 import type { Channel } from '@capacitor/push-notifications'
 import { createLogger } from '../../config/logger'
-import { PUSH_CHANNELS } from '../localNotificationService'
+import { NOTICE_SOUND, PUSH_CHANNELS } from '../localNotificationService'
 
 const logger = createLogger('PushNotification')
 
@@ -17,7 +17,7 @@ const CHANNELS: ChannelPlan[] = [
     description: 'Critical emergency and panic button alerts',
     importance: 5,
     localImportance: 5,
-    sound: 'beep.wav',
+    sound: NOTICE_SOUND,
     lightColor: '#dc2626',
   },
   {
@@ -26,7 +26,7 @@ const CHANNELS: ChannelPlan[] = [
     description: 'Critical and high severity incident notifications',
     importance: 4,
     localImportance: 4,
-    sound: 'beep.wav',
+    sound: NOTICE_SOUND,
     lightColor: '#f59e0b',
   },
   {

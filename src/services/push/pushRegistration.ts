@@ -82,12 +82,17 @@ export async function registerPushNotifications(userId: string, organizationId: 
 
 async function register(userId: string, organizationId: string): Promise<PushRegistration> {
   if (!(await requestPushPermission())) {
-    const isBlocked = (await getPushPermissionStatus()) === 'denied'
+    const status = await getPushPermissionStatus()
+    // The push service goes on taking messages for a phone that shows none, and nobody would be mailed instead. Without a
+    // network, the next start tells the backend.
+    const token = localStorage.getItem(PUSH_STORAGE_KEYS.DEVICE_TOKEN)
+    if (status !== 'unknown' && token && (await deactivateDeviceToken(userId, token))) clearStoredPushToken()
     return {
       success: false,
-      error: isBlocked
-        ? 'Push permission is blocked in Android settings. Enable notifications for Tarvoxen Quarn and try again.'
-        : 'Push permission not granted',
+      error:
+        status === 'denied'
+          ? 'Push permission is blocked in Android settings. Enable notifications for Tarvoxen Quarn and try again.'
+          : 'Push permission not granted',
     }
   }
   const answer = await requestToken()

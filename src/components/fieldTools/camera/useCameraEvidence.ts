@@ -5,10 +5,12 @@ import { useToast } from '../../../providers/ToastProvider'
 import { ensureCameraPermission } from '../../../services/cameraPermissionService'
 import { forgetRestoredSheet, getPhonePhoto, readRestoredSheet } from '../../../services/media/evidenceCamera'
 import type { MediaStage } from '../../../types/patrolEntry'
+import { countOf } from '../../../utils/countOf'
 import { encodeDataUrl } from '../../../utils/dataUrl'
 import { wait } from '../../../utils/wait'
 import { useCloseThis } from '../useCloseThis'
 import { useKeptEntry, useKeptFiles } from '../useKeptEntry'
+import { useRemovalUndo } from '../useRemovalUndo'
 
 const logger = createLogger('CameraModal')
 
@@ -61,6 +63,7 @@ export function useCameraEvidence(props: Omit<CameraModalProps, 'isOpen'>) {
   )
   const [stage, setStage] = useState<CameraStage>('idle')
   const newest = useRef(items)
+  const offerUndo = useRemovalUndo()
   const closeThis = useCloseThis(props.onClose)
   const forgetFilesSoon = useKeptFiles(props.isCheckInFallback ? 'checkInPhoto' : 'camera', items, (kept) =>
     change((current) => [
@@ -119,6 +122,15 @@ export function useCameraEvidence(props: Omit<CameraModalProps, 'isOpen'>) {
     change((current) => [...current, ...added.flat()])
   }
 
+  function drop(isDropped: (item: CameraMediaItem) => boolean) {
+    const dropped = newest.current.filter(isDropped)
+    change((current) => current.filter((item) => !dropped.includes(item)))
+    // Behind those taken since, of which none may fall out.
+    offerUndo(`${countOf(dropped.length, 'file')} removed`, () =>
+      change((current) => [...current, ...dropped.map(withAddress)]),
+    )
+  }
+
   async function submitCameraEvidence(): Promise<void> {
     if (items.length === 0 || !note || stage !== 'idle') return
     setStage('uploading')
@@ -144,8 +156,8 @@ export function useCameraEvidence(props: Omit<CameraModalProps, 'isOpen'>) {
     stage,
     takePhoto,
     addFiles,
-    remove: (id: string) => change((current) => current.filter((item) => item.id !== id)),
-    clear: () => change(() => []),
+    remove: (id: string) => drop((item) => item.id === id),
+    clear: () => drop(() => true),
     submitCameraEvidence,
   }
 }

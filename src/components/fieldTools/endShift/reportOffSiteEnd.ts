@@ -1,4 +1,4 @@
-import { DEFAULT_GEOFENCE_RADIUS_M } from '../../../config/constants'
+import { DEFAULT_GEOFENCE_RADIUS_M, HOUR_MS } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { raiseAlertSurely } from '../../../services/adminAlertService'
 import { logAuditEvent } from '../../../services/auditService'
@@ -46,6 +46,8 @@ export async function reportOffSiteEnd(
   // Most of them have forgotten to end it, and are at home.
   const said = statedEnd !== null && formatReportDateTime(statedEnd, undefined, timezone)
   const stated = said ? ` They say that the watch ended ${said}.` : ''
+  // No post is empty for it now: nobody's phone has to ring.
+  const isLongOver = statedEnd !== null && readTime() - statedEnd >= HOUR_MS
   const type = AdminAlertType.SHIFT_ENDED_OFF_SITE
   void raiseAlertSurely({
     id: await createStableId(type, shiftId),
@@ -62,6 +64,7 @@ export async function reportOffSiteEnd(
       geofenceRadius: geofenceRadius || DEFAULT_GEOFENCE_RADIUS_M,
       shiftDurationHrs: Number(hours),
       timestamp: readTime(),
+      ...(isLongOver && { isLongOver }),
     },
   })
   if (organizationId) {

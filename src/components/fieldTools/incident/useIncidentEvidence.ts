@@ -10,6 +10,7 @@ import { getErrorMessage } from '../../../utils/errors'
 import { compressDataUrl, compressImageFile } from '../../../utils/imageValidation'
 import { validateStoredFile } from '../../../utils/storageRules'
 import { useKeptFiles } from '../useKeptEntry'
+import { useRemovalUndo } from '../useRemovalUndo'
 
 const logger = createLogger('IncidentModal')
 
@@ -39,6 +40,7 @@ export function useIncidentEvidence(userId: string, restored: RestoredEvidence |
   /** One after another: together they would only share a slow line. */
   const uploading = useRef<Promise<unknown>>(Promise.resolve())
   const isHandedOver = useRef(false)
+  const offerUndo = useRemovalUndo()
 
   function change(update: (evidence: IncidentEvidence[]) => IncidentEvidence[]) {
     newest.current = update(newest.current)
@@ -156,9 +158,14 @@ export function useIncidentEvidence(userId: string, restored: RestoredEvidence |
     toast.error('Upload Failed', `Failed to upload ${name}`)
   }
 
-  function removeEvidence({ id, path }: IncidentEvidence): void {
+  function removeEvidence(removed: IncidentEvidence): void {
+    const { id, type, path } = removed
     change((current) => current.filter((item) => item.id !== id))
     if (path && !earlierPaths.current.has(path)) deleteStored(path)
+    // Its stored file is gone: it goes with the report.
+    offerUndo(`${type === 'photo' ? 'Photo' : 'Video'} removed`, () =>
+      change((current) => [...current, { ...removed, path: null }]),
+    )
   }
 
   /** For the report, which brings along what is not up yet. */

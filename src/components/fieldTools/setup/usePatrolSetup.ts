@@ -12,6 +12,7 @@ import type { PatrolLocationCheck } from '../../../types/gps'
 import type { PatrolStartOptions } from '../../../types/patrol'
 import type { ListedSite, Site } from '../../../types/site'
 import type { User } from '../../../types/user'
+import { findChangedOrders } from '../../../utils/changedOrders'
 import { readTime } from '../../../utils/clock'
 import { readFailureMessage } from '../../../utils/describeFailure'
 import { checkGuardCardEligibility } from '../../../utils/guardCard'
@@ -49,8 +50,10 @@ export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: P
   const { refreshData, loadingState } = useData()
   const [step, setStep] = useState<1 | 2>(1)
   const [siteId, setSiteId] = useState('')
-  /** The site and orders that the officer has read: others, or changed ones, have to be read anew. */
-  const [readBriefing, setReadBriefing] = useState('')
+  /** The site as the officer began to read of it. */
+  const [opened, setOpened] = useState<Site | null>(null)
+  /** As the officer has confirmed to have read it: another one, or changed orders, have to be read anew. */
+  const [confirmed, setConfirmed] = useState<Site | null>(null)
   const [check, setCheck] = useState<PatrolLocationCheck | null>(null)
   const [retryMap, setRetryMap] = useState<(() => void) | null>(null)
   const [movedSiteId, setMovedSiteId] = useState<string | null>(null)
@@ -79,7 +82,6 @@ export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: P
     [listed, dbConnected],
   )
   const site = read ?? placed
-  const briefing = site ? [site.id, site.instructions].join() : ''
   const location = usePatrolGPS(site, check, retryMap)
   const { gps, userLocation, locationAccuracy, distanceToSiteUnified: distanceM } = location
   const isLoadingSites = sites.length === 0 && loadingState === 'loading'
@@ -106,8 +108,10 @@ export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: P
     if (!site || whole.status !== 'loaded' || isStartingPatrol) return
     navigator.vibrate?.(15)
     logger.info('Starting patrol for site:', site.name)
+    // Whoever has read it to the end did not see what changed above.
+    const news = opened ? findChangedOrders(site, opened) : []
     // The provider tells the officer how the start went.
-    void onConfirm(site, describeStart(location, check)).then((isStarted) => {
+    void onConfirm(news.length > 0 ? { ...site, news } : site, describeStart(location, check)).then((isStarted) => {
       if (isStarted && userId) keepPatrolSite(userId, site)
     })
   }
@@ -127,10 +131,14 @@ export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: P
     obstacle: findObstacle(),
     isLoadingSites,
     isLoadingCheckpoints: whole.status === 'loading',
-    ...{ step, setStep, site, chooseSite: setSiteId, isStartingPatrol, isAdmin },
+    ...{ step, site, chooseSite: setSiteId, isStartingPatrol, isAdmin },
+    setStep(next: 1 | 2) {
+      setStep(next)
+      setOpened(site)
+    },
     officer: currentUser?.name,
-    isBriefingRead: briefing !== '' && readBriefing === briefing,
-    setIsBriefingRead: (isRead: boolean) => setReadBriefing(isRead ? briefing : ''),
+    isBriefingRead: site !== null && site.id === confirmed?.id && findChangedOrders(site, confirmed).length === 0,
+    setIsBriefingRead: (isRead: boolean) => setConfirmed(isRead ? site : null),
     location,
     isCoarse,
     /** Metres; null unless the officer is known to be elsewhere. */
