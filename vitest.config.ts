@@ -11,6 +11,7 @@ const withBackend = [
   'src/components/reports/shift/**/*.test.tsx',
   'src/components/sites/form/**/*.test.tsx',
   'src/components/command/centre/readCommandCenter.test.ts',
+  'src/components/personnel/card/**/*.test.tsx',
   'src/testing/**/*.test.ts',
   'supabase/**/*.test.ts',
 ]

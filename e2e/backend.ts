@@ -2,6 +2,7 @@
 import { expect } from '@playwright/test'
 import { localKeys } from '../local-backend/keys.ts'
 import { BACKEND_URL } from '../playwright.config.ts'
+import { readMailLink as readPressedLink } from '../src/utils/mailLink.ts'
 
 export const DEMO_PASSWORD = 'demo-Password-1'
 
@@ -22,7 +23,8 @@ export async function readMailLink(to: string): Promise<string> {
     link = mails.find(({ payload }) => payload.to.includes(to))?.payload.text.match(/https?:\/\/\S+/)?.[0]
     expect(link, `a mail to ${to}`).toBeDefined()
   }).toPass({ timeout: 10_000 })
-  return String(link)
+  // As if its button was pressed.
+  return readPressedLink(new URL(String(link)).search, BACKEND_URL)?.url ?? String(link)
 }
 
 export async function signInElsewhere(email: string, password = DEMO_PASSWORD): Promise<Session> {

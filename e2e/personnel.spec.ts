@@ -89,7 +89,7 @@ test.describe('in the agency’s own zone', () => {
     const download = page.waitForEvent('download')
     await button(page, 'Export').click()
     const file = readFileSync(await (await download).path(), 'utf8')
-    const exported = [...file.matchAll(/"([\d.]+)","(?:PENDING|APPROVED|ADJUSTED)","[\d.]+"$/gm)].map(([, hours]) =>
+    const exported = [...file.matchAll(/"([\d.]+)","(?:PENDING|APPROVED|ADJUSTED)","[\d.]+",/gm)].map(([, hours]) =>
       Number(hours),
     )
     expect(sum(exported)).toBe(expected)

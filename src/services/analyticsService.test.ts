@@ -83,7 +83,14 @@ it('adds up the hours by officer and by site', async () => {
 
 it('rates officers, sites and days by the reports that have a score', async () => {
   expect(await fetchGuardPerformance(30, organizationId)).toMatchObject([
-    { guardName: 'Ann', totalShifts: 3, avgComplianceScore: 85, totalIncidents: 3, checkpointsScanned: 1 },
+    {
+      guardName: 'Ann',
+      totalShifts: 3,
+      avgComplianceScore: 85,
+      ratedShifts: 2,
+      totalIncidents: 3,
+      checkpointsScanned: 1,
+    },
     { guardName: 'Bob', totalShifts: 1, avgComplianceScore: null, totalIncidents: 0, checkpointsScanned: 0 },
   ])
   expect(await fetchPatrolDurationsBySite(30, organizationId)).toEqual([

@@ -168,6 +168,7 @@ export async function fetchGuardPerformance(days = 30, organizationId?: string):
         avatar: avatars.get(guardId),
         totalShifts: sumOf(rows, 'shift_count'),
         avgComplianceScore: sumOf(rows, 'scored_count') > 0 ? averageScore(rows) : null,
+        ratedShifts: sumOf(rows, 'scored_count'),
         totalIncidents: countsByOfficer.get(guardId)?.incident_count ?? 0,
         avgPatrolDuration: averageDuration(rows),
         checkpointsScanned: countsByOfficer.get(guardId)?.scan_count ?? 0,

@@ -3,6 +3,7 @@ import type { AuthChangeEvent, Session } from '@supabase/auth-js'
 import { createLogger } from '../config/logger'
 import { NATIVE_CALLBACK_URL } from '../config/signInAddresses'
 import { limitWait } from '../utils/limitWait'
+import { type MailLink, readMailLink } from '../utils/mailLink'
 import { withTimeout } from '../utils/withTimeout'
 import { BACKEND_URL, backendClient } from './backendClient'
 
@@ -36,6 +37,11 @@ export const wasOpenedByLink = readLinkParameters().size > 0
 export function readLinkParameters(): Map<string, string> {
   const query = new URLSearchParams(window.location.search)
   return new Map([...query].filter(([name]) => name === 'code' || name === 'error_code'))
+}
+
+/** The mailed link that an address stands for, if any. */
+export function findMailLink(search: string): MailLink | null {
+  return readMailLink(search, BACKEND_URL)
 }
 
 // The client tells only once that a recovery link was followed, on a quick connection before the app listens.

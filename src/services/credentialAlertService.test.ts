@@ -53,6 +53,13 @@ it('raises one alert a day with the number and the most urgent card, and tells e
   ])
 })
 
+it('names who loses a card next, also while somebody on leave has none', async () => {
+  await setExpiry('officer@demo.test', 3)
+  await setExpiry('elena.torres@demo.test', -120)
+  const { mostUrgent } = await checkGuardCardExpirations(organizationId)
+  expect(mostUrgent).toMatch(/^Elena Torres's .* Also: [^;]+ \(expires in 3 days\)\.$/)
+})
+
 it('tells of certificates that run out, but not of renewed ones', async () => {
   await backend.sql('delete from certifications')
   const add = (title: string, days: number) =>

@@ -16,7 +16,7 @@ const logger = createLogger('AlertService')
 const URGENT_DAYS = 7
 /** Few take an old certificate out of their profile. */
 const FORMER_DAYS = 7
-const MAX_CERTIFICATES_NAMED = 3
+const MAX_NAMED = 3
 
 /** An officer whose guard card may run out; `expiration` in milliseconds, 0 for none. */
 export interface CardHolder {
@@ -69,7 +69,7 @@ export async function createCredentialExpiryAlerts(
   const counts = countCredentialExpirations(officers, daysAhead, now)
   const { certificates } = others
   const getExpiration = ({ guardCard }: CardHolder) => guardCard?.expiration ?? 0
-  const [mostUrgent] = officers
+  const [mostUrgent, ...laterCards] = officers
     .filter(({ guardCard }) => judgeExpiry(guardCard, daysAhead, now))
     .sort((one, other) => getExpiration(one) - getExpiration(other))
   const type = AdminAlertType.CREDENTIAL_EXPIRING
@@ -79,7 +79,12 @@ export async function createCredentialExpiryAlerts(
     if (certificates) await createAdminAlert({ id, type, organizationId, details: certificates, metadata })
     return { ...counts, ...others }
   }
-  const { details, metadata } = describeExpiry(mostUrgent.name, getExpiration(mostUrgent), now)
+  const { details: worst, metadata } = describeExpiry(mostUrgent.name, getExpiration(mostUrgent), now)
+  // That one may be on leave for months, while others lose theirs.
+  const later = laterCards
+    .map((holder) => ({ what: holder.name, days: countDaysUntilExpiry(getExpiration(holder), now) }))
+    .sort((one, other) => Math.abs(one.days) - Math.abs(other.days))
+  const details = later.length > 0 ? `${worst} Also: ${listDue(later)}.` : worst
   const total = counts.expired + counts.expiring
   const cards = total > 1 ? `${total} guard cards have expired or soon will. Most urgent: ${details}` : details
   await createAdminAlert({
@@ -163,11 +168,15 @@ async function describeDueCertificates(organizationId: string, daysAhead: number
     .filter(({ days }) => days >= -FORMER_DAYS && days <= daysAhead)
     .sort((one, other) => one.days - other.days)
   if (due.length === 0) return {}
-  const named = due.slice(0, MAX_CERTIFICATES_NAMED).map(({ title, days, profiles: { name } }) => {
-    const state = days < 0 ? `expired ${countOf(-days, 'day')} ago` : `expires in ${countOf(days, 'day')}`
-    return `${name || 'An officer'}, ${title} (${state})`
-  })
-  const more = due.length > named.length ? ` and ${due.length - named.length} more` : ''
+  const named = due.map(({ title, days, profiles: { name } }) => ({ what: `${name || 'An officer'}, ${title}`, days }))
   const isUrgent = due.some(({ days }) => days <= URGENT_DAYS)
-  return { certificates: `Certificates: ${named.join('; ')}${more}.`, isUrgent }
+  return { certificates: `Certificates: ${listDue(named)}.`, isUrgent }
+}
+
+function listDue(due: { what: string; days: number }[]): string {
+  const named = due.slice(0, MAX_NAMED).map(({ what, days }) => {
+    const state = days < 0 ? `expired ${countOf(-days, 'day')} ago` : `expires in ${countOf(days, 'day')}`
+    return `${what} (${state})`
+  })
+  return named.join('; ') + (due.length > named.length ? ` and ${due.length - named.length} more` : '')
 }

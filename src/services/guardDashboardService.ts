@@ -2,6 +2,7 @@ import { createLogger } from '../config/logger'
 import type { GuardDashboardStats } from '../types/guardDashboard'
 import type { User } from '../types/user'
 import { readStoredJson } from '../utils/readStoredJson'
+import { roundAverage } from '../utils/reports/compliance'
 import { roundToTenth } from '../utils/reports/shiftCoverage'
 import { answerSoon, readAnswer } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
@@ -15,6 +16,8 @@ interface TotalsRow {
   total_hours: number | null
   last_shift_at: string | null
   avg_compliance: number | null
+  /** Not in older databases. */
+  rated_shifts?: number
 }
 
 interface ReportFigures {
@@ -75,7 +78,8 @@ function toTotals(row: TotalsRow): Totals {
     totalShifts: row.total_shifts ?? 0,
     totalHours: roundToTenth(Number(row.total_hours ?? 0)),
     lastShiftDate: row.last_shift_at ? Date.parse(row.last_shift_at) : null,
-    avgCompliance: Math.round(Number(row.avg_compliance ?? 100)),
+    avgCompliance: roundAverage(Number(row.avg_compliance ?? 100)),
+    ratedShifts: row.rated_shifts,
   }
 }
 

@@ -12,6 +12,8 @@ import {
   getPushNotificationSettings,
   registerPushNotifications,
   sendEmergencyLocalNotification,
+  sendLocalNotification,
+  sendPatrolLocalNotification,
   sendPushNotification,
   unregisterPushNotifications,
   updatePushNotificationSettings,
@@ -140,6 +142,29 @@ describe('registration', () => {
     expect(localStorage.getItem('tq_push_permission_status')).toBe('denied')
   })
 
+  it('ends with a permission that was taken back: pushes would go to a phone that shows none, and mails to nobody', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    await register()
+    phone.answer('PushNotifications.checkPermissions', { receive: 'denied' })
+    await register()
+    const alert =
+      "insert into admin_alerts (type, details, organization_id) values ('LOCATION_MISMATCH', 'Ann', $1) returning id"
+    const [{ id } = {}] = await backend.sql<{ id: string }>(alert, [admin.organizationId])
+    expect(await backend.sql('select distinct kind from outbox where alert_id = $1', [id])).toEqual([{ kind: 'email' }])
+    expect(await readTokens()).toEqual({ 'new-token': false })
+  })
+
+  it('ends with it also where the first start after that had no network', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    await register()
+    phone.answer('PushNotifications.checkPermissions', { receive: 'denied' })
+    interceptRequests(() => 'cut')
+    await register()
+    interceptRequests(null)
+    await register()
+    expect(await readTokens()).toEqual({ 'new-token': false })
+  })
+
   it('asks whoever has not decided yet', async () => {
     phone.answer('PushNotifications.checkPermissions', { receive: 'prompt' })
     phone.answer('PushNotifications.requestPermissions', { receive: 'granted' })
@@ -200,6 +225,7 @@ describe('notices on the phone', () => {
               body: 'Gate 3 is open',
               channelId: 'incident_alerts',
               extra: { channelId: 'incident_alerts' },
+              sound: 'beep.wav',
             },
           ],
         },
@@ -236,6 +262,16 @@ describe('notices on the phone', () => {
     const ids = notices.map(({ id }) => id)
     expect(new Set(ids).size).toBe(2)
     expect(ids).toEqual(ids.map((id) => id | 0))
+  })
+
+  it('can be heard on an iPhone, too, which sounds only what names a sound, but for those that must not give anybody away', async () => {
+    await sendPatrolLocalNotification('Checkpoint Due', 'Gate is due for a scan.')
+    await sendLocalNotification('Call for Help Not Sent Yet', 'It goes out later.')
+    const calls = phone.listCalls('LocalNotifications.schedule') as { notifications: { sound?: string }[] }[]
+    expect(calls.flatMap(({ notifications }) => notifications.map(({ sound }) => Boolean(sound)))).toEqual([
+      true,
+      false,
+    ])
   })
 
   it.each([

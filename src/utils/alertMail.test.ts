@@ -21,6 +21,7 @@ it('escapes every value in the page and none in the texts', () => {
     'Details: Gate "A" & <b>',
     'Time: now',
     'View <it>: https://app.test/?a=1&b="2"',
+    'Do not reply to this email: nobody at your agency would get the answer.',
   ])
   for (const escaped of [
     'Gate &quot;A&quot; &amp; &lt;b&gt;',

@@ -17,6 +17,8 @@ export interface AlertMailContent {
   action?: { label: string; url: string }
 }
 
+/** An answer to the officer could ring beside whoever that one hides from. */
+const NO_REPLY = 'Do not reply to this email: nobody at your agency would get the answer.'
 const FONT = 'font-family: Arial, Helvetica, sans-serif;'
 
 export function formatAlertTypeLabel(type: string): string {
@@ -62,6 +64,7 @@ function buildText(content: AlertMailContent) {
     `Details: ${details}`,
     `Time: ${time}`,
     action && `${action.label}: ${action.url}`,
+    NO_REPLY,
   ]
     .filter(Boolean)
     .join('\n')
@@ -86,6 +89,7 @@ function buildHtml(content: AlertMailContent) {
     `<div style="padding: 16px; background: #ffffff; border: 1px solid #e2e8f0; border-radius: 6px; white-space: pre-wrap;">${escapeHtml(details)}</div>`,
     button,
     `<p style="margin: 16px 0 0; color: #64748b; font-size: 12px;">Time: ${escapeHtml(time)}</p>`,
+    `<p style="margin: 8px 0 0; font-size: 13px;">${NO_REPLY}</p>`,
   ]
   return `<div style="max-width: 600px; margin: 0 auto; ${FONT} color: #0f172a; font-size: 15px; line-height: 1.5;">
 <div style="padding: 20px 24px; background: #dc2626; border-radius: 8px 8px 0 0;"><h1 style="margin: 0; color: #ffffff; font-size: 22px;">Security Alert</h1></div>

@@ -72,7 +72,15 @@ export function findFailureKind(error: unknown): FailureKind | null {
   return findKindByWords(error) ?? (cause ? findFailureKind(cause) : null)
 }
 
+/** Each browser's words for code that it could not load. */
+export const MISSING_CODE_PATTERNS = [
+  /dynamically imported module/i,
+  /Importing a module script failed/i,
+  /not a valid JavaScript MIME type/i,
+  /Unable to preload CSS/i,
+]
 export const NETWORK_ERROR_PATTERNS = [
+  ...MISSING_CODE_PATTERNS,
   /Failed to fetch/i,
   /ERR_NAME_NOT_RESOLVED/i,
   /ERR_INTERNET_DISCONNECTED/i,

@@ -1,10 +1,12 @@
 import { useEffect, useState } from 'react'
 import { Navigate, useLocation } from 'react-router'
+import { findMailLink } from '../../services/authService'
 import { forgetReturnAddress, readReturnAddress } from '../../utils/returnAddress'
 import { LoadingState } from '../ui/LoadingState'
 import { lazyWithRetryNamed } from '../ui/lazyWithRetry'
 import { AuthFrame } from './AuthFrame'
 import { InvalidInvitationCard } from './InvalidInvitationCard'
+import { MailLinkCard } from './MailLinkCard'
 import { MainCard } from './MainCard'
 import { useAuthScreen } from './useAuthScreen'
 
@@ -21,6 +23,8 @@ const SetNewPasswordCard = lazyWithRetryNamed(() => import('./SetNewPasswordCard
 /** The way in for everybody: sign-in, sign-up, invitations and new passwords. */
 export function AuthScreen() {
   const { pathname, search } = useLocation()
+  const mailLink = findMailLink(search)
+  if (mailLink) return <MailLinkCard link={mailLink} />
   // What was typed and asked for belongs to one address.
   return <AuthViews key={pathname + search} />
 }

@@ -18,12 +18,14 @@ const UNMAILED = { ...ADMIN, id: 'cleo', settings: { emailNotifications: false }
 
 beforeEach(() => {
   const frequency = { setValueAtTime() {}, exponentialRampToValueAtTime() {} }
-  const node = { connect: (next: unknown) => next, gain: {}, frequency, start: startTone, stop() {} }
+  const node = { connect: (next: unknown) => next, gain: {}, frequency, start: startTone, stop() {}, disconnect() {} }
   class SilentAudio {
-    state = audioState
+    get state() {
+      return audioState
+    }
+    resume() {}
     createGain = () => node
     createOscillator = () => node
-    close() {}
   }
   vi.stubGlobal('AudioContext', SilentAudio)
 })
@@ -156,6 +158,21 @@ it('says before the first call that a page which nobody has touched since its st
   await follow(() => vi.advanceTimersByTime(2000))
   await follow(() => fireEvent.click(hint() as HTMLElement))
   expect([hint(), startTone.mock.calls.length]).toEqual([null, 1])
+})
+
+it('hears calls behind other pages, where browsers let a page sleep that holds no lock', async () => {
+  const held = new Set<string>()
+  const request = async (name: string, _: object, work: () => Promise<void>) => {
+    held.add(name)
+    await work()
+    held.delete(name)
+  }
+  Object.defineProperty(navigator, 'locks', { value: { request }, configurable: true })
+  const { unmount } = open()
+  expect(held.size).toBe(1)
+  unmount()
+  await vi.waitFor(() => expect(held.size).toBe(0))
+  Reflect.deleteProperty(navigator, 'locks')
 })
 
 it.each([

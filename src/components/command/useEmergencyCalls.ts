@@ -5,6 +5,7 @@ import { useEmergencyAudio } from '../../controllers/useEmergencyAudio'
 import { useToast } from '../../providers/ToastProvider'
 import { answerAdminAlert, receiveAdminAlerts } from '../../services/alerts/adminAlertInbox'
 import { readStoredAlerts } from '../../services/alerts/adminAlertList'
+import { stayAwake } from '../../services/device/stayAwake'
 import { type AdminAlert, AdminAlertType } from '../../types/alert'
 import type { User } from '../../types/user'
 import { isActiveEmergency, listPopUps, readArrival, readSender } from '../../utils/adminAlerts'
@@ -120,6 +121,7 @@ export function useEmergencyCalls(
 
   const { organizationId } = user
   useEffect(() => (organizationId ? receiveAdminAlerts(organizationId) : undefined), [organizationId])
+  useEffect(stayAwake, [])
 
   return {
     calls,

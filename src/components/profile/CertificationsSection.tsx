@@ -8,6 +8,7 @@ import { CardPicture } from '../media/CardPicture'
 import { CertificationViewer } from '../media/CertificationViewer'
 import { Button, IconButton } from '../ui/Button'
 import { Card } from '../ui/Card'
+import { ConfirmDialog } from '../ui/ConfirmDialog'
 import { DateField } from '../ui/DateField'
 import { Field } from '../ui/Field'
 import { Input } from '../ui/Input'
@@ -21,6 +22,7 @@ interface CertificationsSectionProps {
 
 export function CertificationsSection({ userId, certifications, onChange }: CertificationsSectionProps) {
   const [viewed, setViewed] = useState<Certification | null>(null)
+  const [removed, askRemoval] = useState<Certification | null>(null)
   return (
     <Card title="Additional Certifications" isFlush>
       <CertificationEntry userId={userId} onAdd={(added) => onChange([...certifications, added])} />
@@ -35,12 +37,30 @@ export function CertificationsSection({ userId, certifications, onChange }: Cert
               key={certification.id}
               certification={certification}
               onView={() => setViewed(certification)}
-              onRemove={() => onChange(certifications.filter(({ id }) => id !== certification.id))}
+              onRemove={() => askRemoval(certification)}
             />
           ))}
         </ul>
       )}
       {viewed && <CertificationViewer shown={viewed} onClose={() => setViewed(null)} />}
+      {removed && (
+        <ConfirmDialog
+          title={`Remove ${removed.title}?`}
+          confirmLabel="Remove"
+          isDestructive
+          // Each save gives all of them new ids.
+          onConfirm={async () =>
+            onChange(
+              certifications.filter(
+                ({ title, dateAdded }) => title !== removed.title || dateAdded !== removed.dateAdded,
+              ),
+            )
+          }
+          onClose={() => askRemoval(null)}
+        >
+          Your agency no longer sees it. To add it again, you need a new picture.
+        </ConfirmDialog>
+      )}
     </Card>
   )
 }

@@ -38,6 +38,20 @@ it('keeps the phone number until another one is whole', async () => {
   await waitFor(() => expect(save.mock.calls.map(([{ phone }]) => phone)).toEqual(['(510) 555-0199']))
 })
 
+it('asks before a certificate is removed, whose picture the officer would need again', async () => {
+  const certifications = ['CPR', 'Baton'].map((title) => ({ id: title, title, imageUrl: '', dateAdded: 1 }))
+  const { save, unmount } = open({ id: 'me', name: 'Maria Lopez', certifications } as User)
+  const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
+  press('Remove CPR certification')
+  press('Cancel')
+  expect(screen.getByText('CPR')).toBeTruthy()
+  press('Remove CPR certification')
+  press('Remove')
+  await waitFor(() => expect(save).toHaveBeenCalledOnce())
+  expect(save.mock.calls[0]?.[0].certifications?.map(({ title }) => title)).toEqual(['Baton'])
+  unmount()
+})
+
 it('stores a name only when its field is left, and asks first where the licence hangs on it', async () => {
   const guardCard = { validationStatus: 'validated', number: 'G1' }
   const { save, unmount } = open({ id: 'me', name: 'Maria Lopez', guardCard } as User)

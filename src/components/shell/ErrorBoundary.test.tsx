@@ -51,6 +51,17 @@ it('reloads the page once for a screen that cannot be loaded, then shows the err
   expect(screen.getByText('Home is here')).toBeDefined()
 })
 
+it.each([
+  'error loading dynamically imported module: /assets/Home.js',
+  'Importing a module script failed.',
+  "'text/html' is not a valid JavaScript MIME type.",
+  'Unable to preload CSS for /assets/Home.css',
+])('knows a file that is gone by "%s"', async (words) => {
+  await open(lazyWithRetry(() => Promise.reject(new TypeError(words)), 'Home'))
+  expect(reload).toHaveBeenCalledOnce()
+  expect(isErrorShown()).toBe(false)
+})
+
 it('keeps the page when the network is gone, and tries again once it is back', async () => {
   const network = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   const load = vi.fn<() => Promise<{ Home: React.ComponentType }>>().mockRejectedValue(LOAD_FAILURE)
@@ -121,6 +132,7 @@ it.each([
   ['an uncaught error', new ErrorEvent('error', { error: new TypeError('x is null') }), 'TypeError: x is null'],
   ['an error event without an error', new ErrorEvent('error', { message: 'Script error.' }), null],
   ['a dropped connection', reject(new TypeError('Failed to fetch')), null],
+  ['code that an iPhone could not load', reject(new TypeError('Importing a module script failed.')), null],
 ])('answers %s anywhere on the page', async (_, event, details) => {
   render(<ErrorBoundary captureRuntimeErrors>Patrol</ErrorBoundary>)
   render(<ErrorBoundary>Bystander</ErrorBoundary>)

@@ -29,6 +29,7 @@ export function AddToSchedulesModal({ site, schedules, likely, onConfirm, onClos
       title="Add to email reports?"
       confirmLabel="Add Site"
       cancelLabel="Not Now"
+      needsAnswer
       onConfirm={addToChosen}
       onClose={onClose}
     >
@@ -47,6 +48,7 @@ export function AddToSchedulesModal({ site, schedules, likely, onConfirm, onClos
           />
         ))}
       </div>
+      <p className="mt-2">Later, you find them under Settings, Email Reports.</p>
     </ConfirmDialog>
   )
 }

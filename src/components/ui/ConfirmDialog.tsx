@@ -12,6 +12,8 @@ interface ConfirmDialogProps {
   confirmLabel: string
   cancelLabel?: string
   isDestructive?: boolean
+  /** For what nobody asks a second time: a press beside the dialog is no answer. */
+  needsAnswer?: boolean
   /** Said in place of the error's own words. */
   failureMessage?: string
   /** The dialog waits for it, closes when it succeeds, and shows its failure. */
@@ -26,6 +28,7 @@ export function ConfirmDialog({
   confirmLabel,
   cancelLabel = 'Cancel',
   isDestructive = false,
+  needsAnswer,
   failureMessage,
   onConfirm,
   onClose,
@@ -51,6 +54,7 @@ export function ConfirmDialog({
       closeLabel="Close dialog"
       onClose={close}
       isLocked={isBusy}
+      hasEntries={needsAnswer}
       footer={
         <FormButtons
           cancelLabel={cancelLabel}

@@ -167,8 +167,11 @@ function ModalContent(props: ModalContentProps) {
           {/* A camera's buttons lie on its picture, at the lower edge. */}
           {surface.isFlush && <ToastPlace />}
           <div
-            // Some forms save a field as it is left. The question takes the focus too, but what it asks about must not be stored.
-            onBlurCapture={(event) => guard.isAsking && event.stopPropagation()}
+            // Some forms save a field as it is left. The question takes the focus too, but what it asks about must not be stored;
+            // and whoever looks something up in another window is still typing.
+            onBlurCapture={(event) =>
+              (guard.isAsking || document.activeElement === event.target) && event.stopPropagation()
+            }
             className={classNames(
               'min-h-0 flex-1 scroll-py-4 overflow-y-auto',
               !surface.isFlush && `${MODAL_STYLES.MODAL_BODY} short:flex-none short:overflow-visible`,

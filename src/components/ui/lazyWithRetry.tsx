@@ -1,12 +1,13 @@
 import { type ComponentProps, type ComponentType, lazy, useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { getErrorMessage } from '../../utils/errors'
+import { MISSING_CODE_PATTERNS } from '../../utils/failureKind'
 
 const logger = createLogger('LazyRetry')
 const RELOAD_KEY = 'tq_chunk_reload_attempted'
 /** For which screen that was: one around it loads well after each reload, and must not allow another. */
 const RELOAD_SCREEN_KEY = 'tq_chunk_reload_screen'
-const LOAD_FAILURES = ['dynamically imported module', 'Failed to fetch', 'Loading chunk', 'Loading CSS chunk']
+const LOAD_FAILURES = [...MISSING_CODE_PATTERNS, /Failed to fetch/, /Loading (CSS )?chunk/]
 
 // biome-ignore lint/suspicious/noExplicitAny: a screen may take any properties; the caller's type keeps them.
 type Screen = ComponentType<any>
@@ -96,7 +97,7 @@ function HeldScreen({ holder, properties }: { holder: ScreenHolder; properties: 
 
 function isLoadFailure(error: unknown): boolean {
   const text = getErrorMessage(error, String(error))
-  return LOAD_FAILURES.some((phrase) => text.includes(phrase))
+  return LOAD_FAILURES.some((pattern) => pattern.test(text))
 }
 
 const NOTHING = () => null

@@ -145,14 +145,20 @@ function nothingChanged(): Error {
   return Object.assign(new Error(NOTHING_CHANGED), { kind: 'missing' })
 }
 
-/** Deletes one row. One that is gone after a lost answer counts as deleted; one that was not there does not. */
-export async function expectDeletion(table: ReturnType<BackendClient['from']>, id: string): Promise<void> {
+/**
+ * Deletes one row; `remove` tells how many went. One that is gone after a lost answer counts as deleted; one that was not
+ * there does not.
+ */
+export async function expectDeletion(
+  table: ReturnType<BackendClient['from']>,
+  id: string,
+  remove = () => readCount(table.delete({ count: 'exact' }).eq('id', id)),
+): Promise<void> {
   let mayBeDone = false
   await retryChange(async () => {
     const isRepeated = mayBeDone
     mayBeDone = true
-    const deleted = await readCount(table.delete({ count: 'exact' }).eq('id', id))
-    if (deleted > 0) return
+    if ((await remove()) > 0) return
     const isGone = isRepeated && !(await readAnswer(table.select('id').eq('id', id).maybeSingle()))
     if (!isGone) throw nothingChanged()
   })

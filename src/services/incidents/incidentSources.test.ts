@@ -53,3 +53,20 @@ it('finds it in the chosen days, however often the same words were noted since',
   const { incidents } = await fetchIncidents(officer.organizationId, { searchQuery: 'sheriff', dateRange })
   expect(incidents.map(({ description }) => description)).toEqual(['Fence cut'])
 })
+
+it('finds it among all, however often the same words were noted elsewhere since', async () => {
+  await signIn('admin')
+  const officer = await findPerson('officer')
+  const site = await addSite(officer.organizationId, 'Pier')
+  const shift = await addShift(officer, Date.now() - 100 * 3_600_000, site)
+  await backend.sql(
+    `insert into log_entries (user_id, shift_id, site_id, type, content, audience, "timestamp")
+     select $1::uuid, $2::uuid, $3::uuid, 'INCIDENT', 'Truck blocks the gate', 'both', now() - interval '99 hours'
+     union all select $1, $2, $3, 'OBSERVATION', 'Towed away', 'both', now() - interval '98 hours'
+     union all select $1, $2, $3, 'OBSERVATION', 'A car was towed away from bay ' || n, 'both', now() - n * interval '1 minute'
+       from generate_series(1, 10) n`,
+    [officer.id, shift, site],
+  )
+  const { incidents } = await fetchIncidents(officer.organizationId, { searchQuery: 'towed' })
+  expect(incidents.map(({ description }) => description)).toEqual(['Truck blocks the gate'])
+})

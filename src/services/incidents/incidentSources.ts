@@ -1,5 +1,4 @@
 /** The two places where a reported incident is kept. */
-import { HOUR_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import type { IncidentFilters, IncidentRecord } from '../../types/incident'
 import { IncidentCategory, IncidentSeverity, LogEntryType } from '../../types/log'
@@ -14,9 +13,6 @@ const logger = createLogger('IncidentService')
 const SEARCHED = ['content', 'metadata->>actionTaken', 'metadata->>siteName', 'metadata->>guardName']
 /** Whoever types two letters finds most people. */
 const MOST_NAMED = 50
-const MOST_NOTES = 10
-/** As long as `later_notes` looks. */
-const LATER_NOTES_MS = 4 * HOUR_MS
 const COLUMNS = 'id, timestamp, content, metadata, location_lat, location_lng'
 const SHIFT_NAMES = 'officer_name, site_address'
 const NAMES = 'user_id, site_id, profiles!user_id(name), sites!site_id(name, address)'
@@ -114,32 +110,21 @@ async function findNamed(organizationId: string, filters: IncidentFilters): Prom
   return (await logFailure(logger, 'Failed to look up names', found)).flat()
 }
 
-/** What came of an incident stands in notes of the hours after it. To look through those of each incident would take seconds. */
+/** What came of an incident stands in notes of the hours after it. */
 async function findNoted(
   organizationId: string,
   text: string,
   { dateRange, siteId }: IncidentFilters,
 ): Promise<string[]> {
-  let notes = requireBackendClient()
-    .from('log_entries')
-    .select('site_id, timestamp')
-    .eq('organization_id', organizationId)
-    .in('type', [LogEntryType.OBSERVATION, LogEntryType.IMAGE, LogEntryType.SYSTEM])
-    .not('site_id', 'is', null)
-    .or(buildContainsFilter(['content'], text))
-  if (siteId) notes = notes.eq('site_id', siteId)
-  if (dateRange) {
-    const end = new Date(dateRange.end.getTime() + LATER_NOTES_MS)
-    notes = notes.gte('timestamp', dateRange.start.toISOString()).lte('timestamp', end.toISOString())
+  const request = {
+    p_organization_id: organizationId,
+    p_search: text,
+    p_start: dateRange?.start.toISOString(),
+    p_end: dateRange?.end.toISOString(),
+    p_site_id: siteId,
   }
-  const rows = await readAnswer<{ site_id: string; timestamp: string }[]>(
-    notes.order('timestamp', { ascending: false }).limit(MOST_NOTES),
-  )
-  const moments = rows.map(({ site_id, timestamp }) => {
-    const since = new Date(Date.parse(timestamp) - LATER_NOTES_MS).toISOString()
-    return `and(site_id.eq.${site_id},timestamp.gte.${since},timestamp.lte.${new Date(timestamp).toISOString()})`
-  })
-  return moments.length > 0 ? [`and(or(${moments}),${buildContainsFilter(['later_notes'], text)})`] : []
+  const ids = await readAnswer<string[]>(requireBackendClient().rpc('find_noted_incidents', request))
+  return ids.length > 0 ? [`id.in.(${ids})`] : []
 }
 
 interface Narrowable<Query> {

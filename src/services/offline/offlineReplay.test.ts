@@ -396,6 +396,17 @@ describe('an action that fails', () => {
     for (const content of contents) expect(await readEntries(content)).toHaveLength(1)
   })
 
+  it('for a database that restarts arrives as soon as it is back', async () => {
+    const message = 'Could not query the database for the schema cache. Retrying.'
+    refuseWrites(() => Response.json({ code: 'PGRST002', message }, { status: 503 }))
+    const contents = ['During the restart', 'Right after the restart']
+    for (const content of contents) addChat(content)
+    await page.syncAll()
+    interceptRequests(null)
+    expect(await page.syncAll()).toMatchObject({ success: true, synced: 2, remaining: 0 })
+    for (const content of contents) expect(await readEntries(content)).toHaveLength(1)
+  })
+
   it('for a column that the database gets only later arrives then', async () => {
     refuseWrites(() => Response.json({ code: 'PGRST204', message: "Could not find the 'x' column" }, { status: 400 }))
     const contents = ['During the release', 'Right after it']

@@ -119,7 +119,8 @@ export async function giveShiftsToClient(
 export async function deleteSite(siteId: string, actorId?: string): Promise<void> {
   const client = requireBackendClient()
   const site = await readSite(siteId).catch(() => null)
-  await expectDeletion(client.from('sites'), siteId).catch(rethrowExplained)
+  const remove = () => readAnswer<number>(client.rpc('delete_site', { p_site_id: siteId }))
+  await expectDeletion(client.from('sites'), siteId, remove).catch(rethrowExplained)
   invalidateSitesCache(site?.organizationId)
   logAttributedEvent({
     action: 'site_deleted',

@@ -1,4 +1,5 @@
 import { createLogger } from '../../config/logger'
+import { isPassingFailure } from '../../utils/networkErrors'
 import { type BackendError, isMissingColumn, isMissingTable } from '../backend/backendAnswers'
 
 const logger = createLogger('LogService')
@@ -10,6 +11,8 @@ let suspendedAt: number | null = null
 
 /** A database without the table or a column refuses every entry alike: no use asking for each. */
 export function isLogSchemaMismatch(error: unknown): boolean {
+  // A database that restarts says that its schema cannot be read yet.
+  if (isPassingFailure(error)) return false
   const { status, message, details, hint } = error as BackendError
   if (isMissingTable(error) || isMissingColumn(error) || status === 404) return true
   const text = `${message} ${details} ${hint}`.toLowerCase()

@@ -29,9 +29,16 @@ export function averageCompliance(reports: { complianceScore?: Score }[]): numbe
   return averageScores(reports.flatMap(({ complianceScore }) => complianceScore ?? []))
 }
 
-/** 100% only where all of them are. */
 export function averageScores(scores: number[]): number | null {
-  if (scores.length === 0) return null
-  const average = scores.reduce((sum, score) => sum + score, 0) / scores.length
+  return scores.length > 0 ? roundAverage(scores.reduce((sum, score) => sum + score, 0) / scores.length) : null
+}
+
+/** 100% only where all of them are. */
+export function roundAverage(average: number): number {
   return average < 100 ? Math.min(99, Math.round(average)) : 100
+}
+
+/** Behind an average: of a month beside a colleague who walks the rounds, only the one night without any may have a score. */
+export function tellRated(ratedCount: number | undefined, shiftCount: number): string {
+  return ratedCount && ratedCount < shiftCount ? `in ${countOf(ratedCount, 'shift')}` : ''
 }

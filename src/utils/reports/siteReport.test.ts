@@ -173,6 +173,27 @@ it('takes the time in which the site was guarded for another client for no gap, 
   expect(page).not.toMatch(/Mill|Eve/)
 })
 
+it('says of how many shifts an average speaks: beside a colleague who walks, few have a score', () => {
+  const range = { siteId: 's', startDate: new Date(at('00:00')), endDate: new Date(at('23:59', 4)) }
+  const nights = [null, 0, null].map((complianceScore, i) =>
+    shift('08:00', '16:00', { id: `${i}`, date: at('12:00', i + 2), complianceScore }),
+  )
+  const walks = nights.map((night) => ({
+    ...night,
+    id: `walk ${night.id}`,
+    guardId: 'g2',
+    guardName: 'Ben',
+    complianceScore: 100,
+  }))
+  const summary = buildSiteReport(range, [...nights, ...walks], [])
+  const page = new DOMParser().parseFromString(
+    renderSiteReportHtml({ summary, organizationName: 'Harbor', hasGapWarnings: true, evidence: [] }, ''),
+    'text/html',
+  )
+  const rows = [...page.querySelectorAll('tbody tr')].map((row) => row.textContent?.trim())
+  expect(rows.slice(0, 2)).toEqual(['Ana324h0% in 1 shift', 'Ben324h100%'])
+})
+
 it('counts the same photos on screen, by officer and on paper, and names what was left out', () => {
   const shared = { shiftId: 's1', date: '2026-03-02', timestamp: at('10:00'), guardName: 'Ana' }
   const entry = { ...shared, audience: 'both', location: null } as const

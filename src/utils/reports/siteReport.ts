@@ -202,6 +202,7 @@ function summarizeOfficers(reports: ShiftReport[], events: SiteFieldEvent[]): Si
         name: entries[0]?.guardName ?? '',
         shifts: own.length,
         hours: roundToTenth(sumHours(own)),
+        rated: own.filter(({ complianceScore }) => complianceScore !== null).length,
         avgCompliance: averageCompliance(own),
       }
     })

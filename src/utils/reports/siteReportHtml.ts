@@ -3,7 +3,7 @@ import type { SiteDayBreakdown, SiteFieldEvent, SiteReportSummary } from '../../
 import { countOf } from '../countOf'
 import { toHtml } from '../escapeHtml'
 import { groupBy } from '../groupBy'
-import { COUNTED_ONCE, formatScore } from './compliance'
+import { COUNTED_ONCE, formatScore, tellRated } from './compliance'
 import { fieldEventKind, fieldEventLabel, fieldEventPlace, type SiteReportEvidenceItem } from './fieldEvents'
 import { PENDING_FILES } from './incidentMedia'
 import {
@@ -115,10 +115,10 @@ function renderOfficers(summary: SiteReportSummary): string {
     hasEvents
       ? `<td>${scans}</td><td class="${incidents > 0 ? 'low' : 'quiet'}">${incidents}</td><td>${observations}</td><td><b>${total}</b></td>`
       : ''
-  const rows = officersWorked.map(({ id, name, shifts, hours, avgCompliance }) => {
+  const rows = officersWorked.map(({ id, name, shifts, hours, rated, avgCompliance }) => {
     const own = officerFieldEventSummaries.find(({ guardId }) => guardId === id)
     const counts = renderCounts(own?.scans, own?.incidents, own?.observations, own?.totalEvents)
-    return `<tr><td><b>${toHtml(name)}</b></td><td>${shifts}</td><td>${hours}h</td><td>${shifts > 0 ? renderCompliance(avgCompliance) : 'On patrol'}</td>${counts}</tr>`
+    return `<tr><td><b>${toHtml(name)}</b></td><td>${shifts}</td><td>${hours}h</td><td>${shifts > 0 ? renderCompliance(avgCompliance) : 'On patrol'} ${tellRated(rated, shifts)}</td>${counts}</tr>`
   })
   const total = `<tr class="total"><td>TOTAL (${countOf(officersWorked.length, 'officer')})</td><td>${summary.totalShifts}</td><td>${summary.totalHours}h</td><td>${renderCompliance(summary.averageComplianceScore)}</td>${renderCounts(summary.totalScans, summary.totalIncidents, summary.totalObservations, fieldEvents.length)}</tr>`
   return `<section><h2>Officers Summary</h2><div class="scroll"><table>

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import type { GuardPerformanceScore } from '../../../types/analytics'
 import { classNames } from '../../../utils/classNames'
 import { countOf } from '../../../utils/countOf'
-import { formatScore } from '../../../utils/reports/compliance'
+import { formatScore, tellRated } from '../../../utils/reports/compliance'
 import { Avatar } from '../../ui/Avatar'
 import { formatShortDate } from './analyticsFormats'
 
@@ -33,7 +33,7 @@ export function GuardScorecard({ guard, rank }: { guard: GuardPerformanceScore; 
           >
             {formatScore(score)}
           </p>
-          <p className="text-xs text-muted-foreground">Compliance</p>
+          <p className="text-xs text-muted-foreground">Compliance {tellRated(guard.ratedShifts, totalShifts)}</p>
         </div>
       </div>
       <dl className="mt-3 grid grid-cols-4 gap-2 border-t pt-3">

@@ -127,6 +127,7 @@ const ANALYTICS: [shown: string, read: () => Promise<unknown>, rows: string][] =
     'scorecards',
     () => fetchGuardPerformance(30, organizationId),
     `select guard_id "guardId", min(guard_name) "guardName", count(*) "totalShifts", ${AVERAGE_SCORE} "avgComplianceScore",
+       count(compliance_score) "ratedShifts",
        max(incidents) "totalIncidents", ${AVERAGE_HOURS} "avgPatrolDuration", max(scans) "checkpointsScanned",
        max(date) "lastActiveDate"
      from reports join (

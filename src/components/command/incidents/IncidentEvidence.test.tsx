@@ -28,3 +28,12 @@ it('loads no video anew for its small picture when a photo is opened', async () 
   await act(async () => void fireEvent.click(tile))
   expect(generateVideoThumbnail).not.toHaveBeenCalled()
 })
+
+it('leaves the controls free on phones that load no picture of a video before a press', async () => {
+  vi.mocked(getSignedUrl).mockResolvedValue('https://files.test/clip')
+  render(<IncidentEvidence photos={[]} videos={['clip.mp4']} />)
+  fireEvent.click(await screen.findByRole('button', { name: /Video preview 1/ }))
+  expect(screen.queryByText('Loading Video')).not.toBeNull()
+  fireEvent.loadedMetadata(document.querySelector('video') as HTMLVideoElement)
+  expect(screen.queryByText('Loading Video')).toBeNull()
+})

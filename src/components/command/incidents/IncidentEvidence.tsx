@@ -135,7 +135,8 @@ function VideoPlayer({ url, preview }: { url: string; preview?: string }) {
         autoPlay
         playsInline
         preload="auto"
-        onLoadedData={() => setIsReady(true)}
+        // iPhones load nothing more before a press on the controls.
+        onLoadedMetadata={() => setIsReady(true)}
         onError={() => setIsReady(true)}
         className="relative max-h-[80dvh] max-w-full"
       />

@@ -5,6 +5,7 @@ import type { GuardDashboardStats } from '../../../types/guardDashboard'
 import type { GuardCardGateStatus } from '../../../types/patrol'
 import type { User } from '../../../types/user'
 import { classNames } from '../../../utils/classNames'
+import { tellRated } from '../../../utils/reports/compliance'
 import { formatMoment } from '../../../utils/timeOfDay'
 import { Avatar } from '../../ui/Avatar'
 import { Badge, type BadgeVariant } from '../../ui/Badge'
@@ -166,7 +167,11 @@ function Figures({ stats, isLoading, isPatrolLive }: FiguresProps) {
       >
         <AccentBar look={isPatrolLive ? 'bg-success' : undefined} />
       </Metric>
-      <Metric label="Compliance" value={stats ? `${stats.avgCompliance}%` : '—'}>
+      <Metric
+        label="Compliance"
+        value={stats ? `${stats.avgCompliance}%` : '—'}
+        note={stats && tellRated(stats.ratedShifts, stats.totalShifts)}
+      >
         <AccentBar look={stats && stats.avgCompliance >= 80 ? 'bg-primary' : undefined} />
       </Metric>
     </MetricStrip>

@@ -2,7 +2,7 @@ import { Minus, TrendingDown, TrendingUp } from 'lucide-react'
 import { useMemo } from 'react'
 import type { ShiftReport } from '../../../types/shiftReport'
 import { readTime } from '../../../utils/clock'
-import { formatScore } from '../../../utils/reports/compliance'
+import { formatScore, tellRated } from '../../../utils/reports/compliance'
 import { ComplianceGauge } from '../../reports/ComplianceGauge'
 import { Metric, MetricStrip } from '../../ui/MetricStrip'
 import { computeReportStats } from './reportStats'
@@ -25,11 +25,12 @@ export function ReportStatsStrip({ reports }: { reports: ShiftReport[] }) {
         value={formatScore(stats.avgCompliance)}
         // Beside the figures' line, so that it does not push its own out of it.
         note={
-          stats.avgCompliance !== null && (
+          tellRated(stats.rated, reports.length) ||
+          (stats.avgCompliance !== null && (
             <span className="absolute top-1/2 right-4 -translate-y-1/2 max-lg:hidden">
               <ComplianceGauge score={stats.avgCompliance} size={44} strokeWidth={4} animated={false} />
             </span>
-          )
+          ))
         }
       />
       <Metric label="Shifts (30d)" value={stats.totalShifts30d} />

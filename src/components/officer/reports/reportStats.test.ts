@@ -18,11 +18,12 @@ test('half points round up, a shift without checkpoints does not count, and the 
   const reports = makeReports([80, 90], [80, 91], [80, 90, 'PENDING'], [80, 91])
   expect(computeReportStats(reports, NOW)).toEqual({
     avgCompliance: 91,
+    rated: 4,
     totalShifts30d: 4,
     vcTrend: 'flat',
     streak: 2,
   })
-  expect(computeReportStats(makeReports([80, null], [80, 90]), NOW).avgCompliance).toBe(90)
+  expect(computeReportStats(makeReports([80, null], [80, 90]), NOW)).toMatchObject({ avgCompliance: 90, rated: 1 })
 })
 
 test('a trend needs two reports before the last five, and more than five points', () => {

@@ -9,6 +9,8 @@ const NOTABLE_POINTS = 5
 
 export interface ReportStats {
   avgCompliance: number | null
+  /** Reports with a compliance score. */
+  rated: number
   totalShifts30d: number
   vcTrend: 'up' | 'down' | 'flat'
   /** How many of the newest reports in a row had nothing to clear up. */
@@ -20,6 +22,7 @@ export function computeReportStats(reports: ShiftReport[], now: number): ReportS
   const firstUnclean = reports.findIndex(({ status }) => status !== 'COMPLETED')
   return {
     avgCompliance: averageCompliance(reports),
+    rated: reports.filter(({ complianceScore }) => complianceScore !== null).length,
     totalShifts30d: reports.filter(({ date }) => date >= now - MONTH_MS).length,
     vcTrend: findTrend(reports.map(({ verificationConfidence }) => verificationConfidence ?? 0)),
     streak: firstUnclean < 0 ? reports.length : firstUnclean,

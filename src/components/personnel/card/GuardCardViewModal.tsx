@@ -1,7 +1,7 @@
 import { Check, IdCard } from 'lucide-react'
 import { useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
-import type { GuardCard, UpdateUser, User } from '../../../types/user'
+import { type GuardCard, GuardCardValidationStatus, type UpdateUser, type User } from '../../../types/user'
 import { DESK_DATE } from '../../../utils/timeOfDay'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
@@ -114,7 +114,22 @@ function CardSheet({
           )}
           <CardImages card={card} />
           {status === 'REJECTED' && card.validationReason && (
-            <Notice tone="destructive" isUrgent={false} title="Rejected">
+            <Notice
+              tone="destructive"
+              isUrgent={false}
+              title="Rejected"
+              action={
+                mayReview && (
+                  <Button
+                    size="sm"
+                    isBusy={adjustment.isBusy}
+                    onClick={() => adjustment.run({ validationStatus: GuardCardValidationStatus.PENDING_REVIEW })}
+                  >
+                    Review Again
+                  </Button>
+                )
+              }
+            >
               {card.validationReason}
             </Notice>
           )}

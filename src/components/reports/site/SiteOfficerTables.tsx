@@ -1,5 +1,6 @@
 import type { OfficerFieldEventSummary, SiteOfficerSummary, SiteReportSummary } from '../../../types/siteReport'
 import { classNames } from '../../../utils/classNames'
+import { tellRated } from '../../../utils/reports/compliance'
 import { Badge } from '../../ui/Badge'
 import { Table, type TableColumn } from '../../ui/Table'
 
@@ -12,7 +13,7 @@ const OFFICER_COLUMNS: TableColumn<SiteOfficerSummary>[] = [
     heading: 'Compliance',
     align: 'right',
     onPhone: 'end',
-    cell: ({ shifts, avgCompliance: score }) =>
+    cell: ({ shifts, rated, avgCompliance: score }) =>
       score === null ? (
         shifts > 0 ? (
           'N/A'
@@ -20,7 +21,10 @@ const OFFICER_COLUMNS: TableColumn<SiteOfficerSummary>[] = [
           'On patrol'
         )
       ) : (
-        <Badge variant={score >= 90 ? 'success' : score >= 70 ? 'warning' : 'danger'}>{score}%</Badge>
+        <>
+          <Badge variant={score >= 90 ? 'success' : score >= 70 ? 'warning' : 'danger'}>{score}%</Badge>{' '}
+          {tellRated(rated, shifts)}
+        </>
       ),
   },
 ]

@@ -9,6 +9,9 @@ export async function printPage(printWindow: Window, html: string): Promise<void
   printWindow.focus()
   await loadPictures(document)
   if (printWindow.closed) return
-  printWindow.addEventListener('afterprint', () => printWindow.close())
+  // Tablets send the event as soon as their preview is drawn, long before anybody has chosen a printer.
+  if (!window.matchMedia('(pointer: coarse)').matches) {
+    printWindow.addEventListener('afterprint', () => printWindow.close())
+  }
   printWindow.print()
 }

@@ -8,6 +8,7 @@ import { addShift, findPerson, readRow } from '../../../testing/rows'
 import type { Client } from '../../../types/client'
 import type { Site } from '../../../types/site'
 import type { User } from '../../../types/user'
+import { wait } from '../../../utils/wait'
 import { SiteFormModal } from './SiteFormModal'
 
 let site: Site
@@ -104,6 +105,26 @@ it('leaves who changed the orders in the audit trail, also where the form is clo
         actor_email: 'admin@demo.test',
         changes: { instructions: { old: 'Walk the fence.', new: 'Stay in the lodge.' } },
       },
+    ]),
+  )
+})
+
+it('stores no half-typed words while somebody looks the rest up in another window', async () => {
+  openTab(/^Protocols/)
+  const orders = screen.getByLabelText(/^Standing Orders/)
+  const write = (value: string) => fireEvent.change(orders, { target: { value } })
+  orders.focus()
+  write('Do not enter')
+  // As a window tells it that goes behind another one: the field keeps the focus.
+  fireEvent.blur(orders)
+  await wait(300)
+  write('Do not enter the boiler room.')
+  act(() => orders.blur())
+  await screen.findByText('Saved')
+  const trail = "select changes from audit_logs where action = 'site_updated' and resource_id = $1"
+  await waitFor(async () =>
+    expect(await backend.sql(trail, [site.id])).toEqual([
+      { changes: { instructions: { old: 'Walk the fence.', new: 'Do not enter the boiler room.' } } },
     ]),
   )
 })
