@@ -49,7 +49,8 @@ it('holds nobody to account for what a colleague on the same watch has visited, 
      values ($1, $2, 'INCIDENT', 'Robbery at the gate', 'both', $3)`,
     [colleague.id, twin, new Date(start + 5 * HOUR).toISOString()],
   )
-  expect((await fetchColleagueScans(help)).map((scan) => scan.checkpoint_id)).toEqual([dock.id])
+  // The gate was visited half an hour before.
+  expect((await fetchColleagueScans(help)).map((scan) => scan.checkpoint_id)).toEqual([gate.id, dock.id])
   const shift = { shiftStartTime: start, shiftEndTime: Date.now(), locationPingCount: 0 }
   const readCheckpoints = async () => (await fetchShiftRecord(shiftId, 'none')).checkpoints
   const relief = await findPerson('operator')
