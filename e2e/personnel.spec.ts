@@ -99,6 +99,31 @@ test.describe('in the agency’s own zone', () => {
     )
     expect(sum(reports.map((report) => report.duration_hours))).toBe(expected)
 
+    // Mails tell the last month: the same hours go there.
+    const lastMonth = new Date(`${new Date().toLocaleDateString('en-CA', { timeZone: ZONE }).slice(0, 7)}-02T12:00Z`)
+    lastMonth.setUTCMonth(lastMonth.getUTCMonth() - 1)
+    const moveMs = lastMonth.getTime() - Date.parse('2026-11-01T12:00Z')
+    const move = (time: unknown) => new Date(Date.parse(String(time)) + moveMs).toISOString()
+    for (const [table, columns, start, end] of [
+      ['time_logs', 'user_id,organization_id,date,status', 'start_time', 'end_time'],
+      ['shift_reports', 'guard_id,organization_id,date,status,duration_hours', 'shift_start_time', 'shift_end_time'],
+    ] as const) {
+      const known = await rows<Record<string, unknown>>(
+        `${table}?organization_id=eq.${organizationId}&select=${columns},${start},${end}`,
+      )
+      await rows(`${table}?organization_id=eq.${organizationId}`, 'DELETE')
+      await rows(
+        table,
+        'POST',
+        known.map((row) => ({
+          ...row,
+          date: move(`${String(row.date).slice(0, 10)}T12:00Z`).slice(0, 10),
+          [start]: move(row[start]),
+          [end]: move(row[end]),
+        })),
+      )
+    }
+
     const admin = await signInElsewhere(email)
     const schedule = { organization_id: organizationId, frequency: 'monthly', recipients: [email], timezone: ZONE }
     for (const report_type of ['payroll_report', 'shift_summary']) {
