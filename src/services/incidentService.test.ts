@@ -72,6 +72,8 @@ it('finds a critical incident behind many small ones, and by officer, site, text
   const { name } = await readRow<{ name: string }>('select name from sites where id = $1', [siteId])
   expect(await count({ searchQuery: name }), 'by the name that is listed').toBe(61)
   expect(await count({ searchQuery: '%' })).toBe(0)
+  await backend.sql("update log_entries set content = 'The driver’s door was open' where content = '[FIRE] Smoke 58'")
+  expect(await count({ searchQuery: "driver's door" }), 'as a phone writes it').toBe(1)
   const action = JSON.stringify({ actionTaken: 'Police came, report 26-118843' })
   await backend.sql(`update log_entries set metadata = metadata || $1 where content = '[FIRE] Smoke 7'`, [action])
   expect(await count({ searchQuery: '26-118843' }), 'by what was done').toBe(1)

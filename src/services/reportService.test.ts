@@ -27,7 +27,7 @@ it('finds old reports among hundreds of newer ones, for administrators alone', a
        case n when 400 then $3::uuid else $2 end,
        case n when 400 then 'Ángel Núñez' when 401 then 'Wes' else 'Marcus' end,
        case n when 401 then null else $4::uuid end, case n when 401 then 'No longer known' else 'Pier' end, case n when 400 then 'PENDING' else 'COMPLETED' end,
-       date '2026-03-01' - n, case n when 400 then 'Lost 100% of_power' else 'Calm tide' end
+       date '2026-03-01' - n, case n when 400 then 'Lost 100% of_power at O’Neil’s' else 'Calm tide' end
      from generate_series(1, 401) n`,
     [organizationId, officerId, angelId, pierId],
   )
@@ -37,6 +37,7 @@ it('finds old reports among hundreds of newer ones, for administrators alone', a
     [{ search: '12CD34-0000' }, ['Ángel Núñez']],
     [{ search: '100% OF_' }, ['Ángel Núñez']],
     [{ search: '100_of' }, []],
+    [{ search: "o'neil's" }, ['Ángel Núñez']],
     [{ search: 'calm tide', siteId: null }, ['Wes']],
     [{ status: 'PENDING', guardId: angelId, siteId: pierId }, ['Ángel Núñez']],
     [{ search: 'calm tide' }, ['Marcus', 'Marcus', 'Marcus']],

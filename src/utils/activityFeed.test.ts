@@ -22,6 +22,7 @@ it.each([
 
 it.each([
   ['Verified Checkpoint: North Gate (GPS 12 m)', 'North Gate'],
+  ['Verified Checkpoint: Stairwell A (3rd floor)', 'Stairwell A (3rd floor)'],
   ['Checkpoint Scanned (GPS Unverified): North Gate', undefined],
 ])('reads the checkpoint of "%s"', (content, name) => expect(readCheckpointName('SCAN', content)).toBe(name))
 

@@ -40,7 +40,8 @@ export function readEventTime(row: { timestamp: string; metadata: Record<string,
 
 /** The checkpoint that a scan names; scans whose position was in doubt name none. */
 export function readCheckpointName(type: string, content: string | null): string | undefined {
-  const [, name] = (type === ActivityType.SCAN && /Verified Checkpoint: ([^(]*)/.exec(content ?? '')) || []
+  const [, name] =
+    (type === ActivityType.SCAN && /Verified Checkpoint: (.*?)(?:\(GPS [^()]*\))?$/.exec(content ?? '')) || []
   return name?.trim() || undefined
 }
 

@@ -7,6 +7,8 @@ export function buildContainsFilter(columns: string[], text: string): string {
     .replace(/[\\%_]/g, '\\$&')
     // The backend reads "*" as "%" and knows no escape for it; "any one character" comes closest.
     .replaceAll('*', '_')
-  const value = `%${pattern}%`.replace(/[\\"]/g, '\\$&')
+    // Phones write others than computers.
+    .replace(/['‘’"“”]/g, '_')
+  const value = `%${pattern}%`.replaceAll('\\', '\\\\')
   return columns.map((column) => `${column}.ilike."${value}"`).join(',')
 }

@@ -3,6 +3,7 @@
 import type { IncidentFilters, IncidentRecord } from '../types/incident'
 import { IncidentCategory, IncidentSeverity } from '../types/log'
 import { describePhonePlace } from './phonePlace'
+import { toSearchText } from './searchText'
 import { toTexts } from './toTexts'
 
 export const SHIFT_EVENT_PREFIX = 'shift-event-'
@@ -125,10 +126,9 @@ export function matchesFilters(incident: IncidentRecord, filters: IncidentFilter
     (!guardId || incident.guardId === guardId) &&
     (severity.length === 0 || severity.includes(incident.severity)) &&
     (category.length === 0 || category.includes(incident.category)) &&
-    [description, actionTaken, laterNotes, siteName, guardName]
-      .join('\n')
-      .toLowerCase()
-      .includes(searchQuery.trim().toLowerCase())
+    toSearchText([description, actionTaken, laterNotes, siteName, guardName].join('\n')).includes(
+      toSearchText(searchQuery),
+    )
   )
 }
 

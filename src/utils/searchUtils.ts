@@ -1,18 +1,19 @@
 import type { ListedSite } from '../types/site'
 import type { User } from '../types/user'
+import { toSearchText } from './searchText'
 
 const LOCAL_NUMBER_LENGTH = 7
 
 /** Records with the text in at least one field; `fields` are paths such as "guardCard.number". */
 export function searchByFields<T>(records: T[], searchText: string | null | undefined, fields: string[]): T[] {
-  const wanted = searchText?.trim().toLowerCase()
+  const wanted = toSearchText(searchText ?? '')
   if (!wanted) return records
   const phone = /^[\d\s().+-]+$/.test(wanted) ? readDialled(wanted) : ''
   return records.filter((record) =>
     fields.some((field) => {
       const value = readPath(record, field)
       if (value === undefined || value === null) return false
-      const text = String(value).toLowerCase()
+      const text = toSearchText(String(value))
       return text.includes(wanted) || (phone.length >= LOCAL_NUMBER_LENGTH && readDialled(text).includes(phone))
     }),
   )

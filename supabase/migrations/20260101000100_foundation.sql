@@ -99,6 +99,11 @@ create function app.request_ip() returns text
 language sql stable set search_path = ''
 as $$ select nullif(current_setting('request.headers', true), '')::jsonb ->> 'cf-connecting-ip' $$;
 
+-- For `ilike`: what contains just this text, in whichever quotation marks. Phones write others than computers.
+create function app.contains_pattern(search text) returns text
+language sql immutable set search_path = ''
+as $$ select '%' || translate(regexp_replace(search, '[\\%_]', '\\\&', 'g'), '''‘’"“”', '______') || '%' $$;
+
 -- Generic triggers. Their arguments are column names.
 
 -- before update

@@ -411,7 +411,7 @@ create function public.find_shift_reports(
 language plpgsql stable security definer set search_path = '' set plan_cache_mode = force_custom_plan
 as $$
 declare
-  pattern constant text := '%' || regexp_replace(p_search, '[\\%_]', '\\\&', 'g') || '%';
+  pattern constant text := app.contains_pattern(p_search);
   recent constant date := coalesce((
     select r.date from public.shift_reports r where r.organization_id = p_organization_id
     order by r.date desc offset 3 * p_limit limit 1

@@ -381,7 +381,7 @@ create function public.find_noted_incidents(
 language plpgsql stable security definer set search_path = ''
 as $$
 declare
-  pattern constant text := '%' || regexp_replace(p_search, '[\\%_]', '\\\&', 'g') || '%';
+  pattern constant text := app.contains_pattern(p_search);
 begin
   perform app.require(p_organization_id = app.admin_org() or app.is_operator());
   return query

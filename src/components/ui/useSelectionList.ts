@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useCallback, useRef, useState } from 'react'
+import { toSearchText } from '../../utils/searchText'
 import type { SelectOption } from './selectOptions'
 
 interface SelectionList<Value extends string> {
@@ -16,7 +17,7 @@ export function useSelectionList<Value extends string>({ options: all, selected,
   const [isOpen, setIsOpen] = useState(false)
   const [search, setSearch] = useState('')
   const isSearchable = all.length > MAX_BROWSED
-  const options = search ? all.filter(({ label }) => label.toLowerCase().includes(search.toLowerCase())) : all
+  const options = search ? all.filter(({ label }) => toSearchText(label).includes(toSearchText(search))) : all
   const [activeIndex, setActiveIndex] = useState(-1)
   const typed = useRef({ text: '', at: 0 })
 

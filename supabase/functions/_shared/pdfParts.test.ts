@@ -11,6 +11,7 @@ test.each([
 })
 
 test('leaves no signs that the font lacks', () => {
+  expect(clean('Ṣeun Adébáyọ̀, Zoë Ǎkesson')).toBe('Seun Adébáyọ̀, Zoë Akesson')
   expect(clean('Ali\u02BBi Cafe\u0301 → Dock ☑ 5 ≥ 3 © 👍🏽')).toBe('Ali‘i Café > Dock  5 ≥ 3 ©')
   expect(['👍✅', ' '].map((text) => clean(text))).toEqual(['(emoji)', ''])
 })

@@ -168,6 +168,8 @@ export function isPrintable(text: string): boolean {
 export function clean(text: string, maxLength = MAX_LENGTH): string {
   const known = (text.length > maxLength ? `${text.slice(0, maxLength)}…` : text)
     .normalize('NFC')
+    // Letters of Yoruba, Arabic and Chinese names in Latin script, without their accents.
+    .replace(/[\u01CD-\u01EF\u1E02-\u1E3D\u1E40-\u1E7F]/g, (letter) => letter.normalize('NFD').charAt(0))
     .replace(/[→➜➔]/g, '>')
     // The letter in Hawaiian names.
     .replaceAll('\u02BB', '‘')
