@@ -78,6 +78,23 @@ it('shows what is said again once, for its whole time, but each "Undo"', () => {
   expect(shownTitles()).toEqual(['Log deleted', 'Log deleted'])
 })
 
+it('waits with its time until somebody looks at the page', () => {
+  const look = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
+  const turn = (state: DocumentVisibilityState) => {
+    look.mockReturnValue(state)
+    act(() => void document.dispatchEvent(new Event('visibilitychange')))
+  }
+  act(() => void toast.error('Handoff Note Not Sent'))
+  pass(60_000)
+  turn('visible')
+  expect(shownTitles()).toEqual(['Handoff Note Not Sent'])
+  pass(7999)
+  expect(shownTitles()).toHaveLength(1)
+  pass(1)
+  expect(shownTitles()).toEqual([])
+  look.mockRestore()
+})
+
 it('keeps a toast that only code may take away, and stacks all others below it', () => {
   let id = ''
   act(() => {

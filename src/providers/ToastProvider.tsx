@@ -68,12 +68,25 @@ function createToasts(show: (toasts: Toast[]) => void): ToastContextValue {
   function change(next: Toast[]) {
     toasts = next
     const shown = chooseShown(toasts, passingIds)
-    for (const { id, duration } of shown) {
-      if (duration === 0 || passingIds.has(id)) continue
-      passingIds.add(id)
-      setTimeout(() => removeToast(id), duration)
+    for (const toast of shown) {
+      if (toast.duration === 0 || passingIds.has(toast.id)) continue
+      passingIds.add(toast.id)
+      letPass(toast)
     }
     show(shown)
+  }
+  /** What stays longer than usual must be read: whoever has pocketed the phone meanwhile still has the whole time. */
+  function letPass(toast: Toast) {
+    const { id, duration } = toast
+    const mustBeRead = duration > TOAST_DEFAULT_DURATION_MS && duration <= MINUTE_MS
+    const isWaiting = mustBeRead && document.visibilityState === 'hidden'
+    const timer = isWaiting ? undefined : setTimeout(() => removeToast(id), duration)
+    if (!mustBeRead) return
+    const beginAnew = () => {
+      clearTimeout(timer)
+      if (passingIds.has(id)) letPass(toast)
+    }
+    document.addEventListener('visibilitychange', beginAnew, { once: true })
   }
   function removeToast(id: string) {
     passingIds.delete(id)

@@ -42,10 +42,12 @@ function OpenCamera(props: Omit<CameraModalProps, 'isOpen'>) {
   const photoCount = items.filter(({ type }) => type === 'image').length
   const videoCount = items.length - photoCount
   const isSubmitting = stage !== 'idle'
+  const hasMedia = items.length > 0
+  const hasWords = !isCheckInFallback && note.trim() !== ''
   // Once they are sent, nothing is lost with the sheet.
-  const discarding = useDiscardQuestion(items.length > 0 && !isSubmitting, onClose, {
-    title: 'Discard Media?',
-    text: `${countOf(items.length, 'file')} will be lost.`,
+  const discarding = useDiscardQuestion((hasMedia || hasWords) && !isSubmitting, onClose, {
+    title: hasMedia ? 'Discard Media?' : 'Discard Observation?',
+    text: hasMedia ? `${countOf(items.length, 'file')} will be lost.` : 'It has not been saved.',
     isLocked: stage === 'uploading',
   })
 

@@ -147,6 +147,19 @@ it('tells of an incident that the phone learns of only after "Confirm"', async (
   })
 })
 
+it('goes through with an end that was confirmed, whatever rain or a glove touches then', async () => {
+  let finishReading = () => {}
+  const loadTimeline = () => new Promise<void>((done) => (finishReading = done))
+  const onClose = vi.fn(() => rerender(draw({ ...state, isOpen: false })))
+  const state = { isTimelineComplete: false, loadTimeline, onClose }
+  const { rerender } = open(state)
+  confirm()
+  await screen.findByRole('button', { name: 'Reading your timeline...' })
+  fireEvent.click(screen.getByRole('button', { name: 'Close' }))
+  finishReading()
+  await waitFor(() => expect(endShift).toHaveBeenCalledOnce())
+})
+
 it('tells in its words also the note that was written down after "Confirm"', async () => {
   let finish = (_isWritten: boolean) => {}
   const writing = new Promise<boolean>((done) => {

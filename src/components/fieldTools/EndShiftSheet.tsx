@@ -77,6 +77,7 @@ function OpenEndShiftSheet({ isElsewhere, ...shift }: OpenEndShiftSheetProps & {
       centredFrom="sm"
       title="End of Watch"
       description={siteName}
+      isLocked={isSaving}
       onClose={shift.onClose}
       className="max-sm:h-full sm:max-h-[90%] sm:max-w-xl"
       footer={

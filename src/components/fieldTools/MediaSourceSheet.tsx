@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import type { Icon } from '../ui/icon'
 import { Sheet } from '../ui/Sheet'
+import { useBackToClose } from '../ui/useBackToClose'
 
 interface MediaSource {
   icon: Icon
@@ -20,6 +21,7 @@ const ROW = 'flex min-h-14 w-full touch-manipulation items-center gap-4 rounded-
 
 /** Where photos and videos come from. Each choice closes it. */
 export function MediaSourceSheet({ title, description, sources, onClose }: MediaSourceSheetProps) {
+  useBackToClose(true, onClose)
   return (
     <Sheet title={title} description={description} onClose={onClose}>
       <ul className="-mx-2 -my-2 space-y-1">

@@ -322,3 +322,36 @@ it('loses no photo that was taken in place of a removed one when that is brought
   await waitFor(() => expect(onSubmit).toHaveBeenCalledOnce())
   expect(onSubmit.mock.lastCall?.[0]).toContain(`data:image/jpeg;base64,${btoa('new.jpg')}`)
 })
+
+it('asks before an observation is lost that was written before the first photo', () => {
+  open(<CameraModal isOpen onClose={onClose} onAnalysis={onSubmit} onMultiImageAnalysis={onSubmit} />)
+  type("Describe what you're documenting...", 'Back door forced, splinters inside')
+  press('Close')
+  expect(onClose).not.toHaveBeenCalled()
+  press('Keep Editing')
+  expect(screen.getByDisplayValue('Back door forced, splinters inside')).toBeTruthy()
+})
+
+it("closes the choice of a camera by the phone's Back, and leaves what lies beneath it open", async () => {
+  window.history.replaceState(null, '')
+  const entries: unknown[] = [null]
+  const push = window.history.pushState.bind(window.history)
+  vi.spyOn(window.history, 'pushState').mockImplementation((state, title) => {
+    entries.push(state)
+    push(state, title)
+  })
+  const goBack = () => {
+    entries.pop()
+    window.history.replaceState(entries.at(-1), '')
+    fireEvent.popState(window)
+  }
+  open(<CameraModal isOpen onClose={onClose} onAnalysis={onSubmit} onMultiImageAnalysis={onSubmit} />)
+  fireEvent.click(screen.getAllByRole('button', { name: 'Add' })[0] as HTMLElement)
+  await screen.findByText('Choose capture method')
+  goBack()
+  await waitFor(() => expect(screen.queryByText('Choose capture method')).toBeNull())
+  expect(onClose).not.toHaveBeenCalled()
+  goBack()
+  expect(onClose).toHaveBeenCalledOnce()
+  vi.restoreAllMocks()
+})

@@ -150,11 +150,43 @@ test('leaves the next note open while the change of the one before is still on i
   const editNext = (value: string) => {
     // The note that is open has no such button.
     fireEvent.click(screen.getAllByRole('button', { name: 'Edit note' })[0] as HTMLElement)
-    fireEvent.change(screen.getByLabelText('Note'), { target: { value } })
+    fireEvent.change(screen.getAllByLabelText('Note').at(-1) as HTMLElement, { target: { value } })
   }
   editNext('heavy rain')
   fireEvent.click(screen.getByRole('button', { name: 'Save' }))
   editNext('fog at the gate, camera 3 is blind')
   await act(async () => answer())
   expect((screen.getByLabelText('Note') as HTMLTextAreaElement).value).toBe('fog at the gate, camera 3 is blind')
+})
+
+test('keeps what was changed in a note while the next one is corrected, too', () => {
+  const notes = ['two man', 'gait open'].map(
+    (content, index): LogEntry => ({ id: content, timestamp: index, type: 'OBSERVATION', content }),
+  )
+  const onUpdateLog = vi.fn(async () => {})
+  render(
+    <ThemeProvider>
+      <LogFeedOverlay
+        isOpen
+        logs={notes}
+        user={{ name: 'Dizi' }}
+        shiftStartTime={0}
+        assignedSiteName="Mill"
+        onClose={vi.fn()}
+        onUpdateLog={onUpdateLog}
+      />
+    </ThemeProvider>,
+    { wrapper: ToastProvider },
+  )
+  const editNext = () => fireEvent.click(screen.getAllByRole('button', { name: 'Edit note' })[0] as HTMLElement)
+  editNext()
+  fireEvent.change(screen.getByLabelText('Note'), { target: { value: 'two men at the gate' } })
+  editNext()
+  screen.getByDisplayValue('gait open')
+  screen.getByDisplayValue('two men at the gate')
+  for (const save of screen.getAllByRole('button', { name: 'Save' })) fireEvent.click(save)
+  expect(onUpdateLog.mock.calls).toEqual([
+    ['two man', 'two men at the gate'],
+    ['gait open', 'gait open'],
+  ])
 })

@@ -152,7 +152,7 @@ function Box({ title, children }: { title?: string; children: ReactNode }) {
 
 function EntryText({ entry, officerName, draft, isDeleting, noteWork }: EntryCardProps) {
   const isNote = entry.type === LogEntryType.OBSERVATION
-  if (isNote && noteWork && draft !== undefined) return <NoteEditor draft={draft} work={noteWork} />
+  if (isNote && noteWork && draft !== undefined) return <NoteEditor entryId={entry.id} draft={draft} work={noteWork} />
   return (
     <>
       {findParagraphs(entry, officerName).map((paragraph, index) => (

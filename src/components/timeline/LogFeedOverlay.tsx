@@ -83,7 +83,7 @@ export function LogFeedOverlay(props: LogFeedOverlayProps) {
                   entry={entry}
                   officerName={user.name}
                   officerAvatar={user.avatar}
-                  draft={notes.draft?.id === entry.id ? notes.draft.text : undefined}
+                  draft={notes.drafts.find(({ id }) => id === entry.id)?.text}
                   isDeleting={notes.deletingId === entry.id}
                   isQueued={props.queuedIds?.includes(entry.id) === true}
                   noteWork={notes.work}

@@ -7,9 +7,9 @@ import { Textarea } from '../ui/Textarea'
 /** What can be done with a note; stays the same between drawings. */
 export interface NoteWork {
   startEditing?: (entry: LogEntry) => void
-  changeDraft: (text: string) => void
-  stopEditing: () => void
-  saveDraft: () => Promise<void>
+  changeDraft: (entryId: string, text: string) => void
+  stopEditing: (entryId: string) => void
+  saveDraft: (entryId: string) => Promise<void>
   /** Absent where notes cannot be deleted. */
   askToDelete?: (entryId: string | null) => void
   deleteNote: () => Promise<void>
@@ -53,8 +53,9 @@ export function NoteActions({ entry, isDeleting, work }: NoteActionsProps) {
   )
 }
 
-export function NoteEditor({ draft, work }: { draft: string; work: NoteWork }) {
-  const { isBusy, run } = useAction(work.saveDraft, { title: 'Save Failed', shown: 'already' })
+export function NoteEditor({ entryId, draft, work }: { entryId: string; draft: string; work: NoteWork }) {
+  const { isBusy, run } = useAction(() => work.saveDraft(entryId), { title: 'Save Failed', shown: 'already' })
+  const close = () => work.stopEditing(entryId)
   return (
     <div className="space-y-2">
       <Textarea
@@ -62,13 +63,13 @@ export function NoteEditor({ draft, work }: { draft: string; work: NoteWork }) {
         ref={placeCaret}
         value={draft}
         rows={Math.max(2, draft.split('\n').length + 1)}
-        onChange={(event) => work.changeDraft(event.target.value)}
+        onChange={(event) => work.changeDraft(entryId, event.target.value)}
         onKeyDown={(event) => {
-          if (event.key === 'Escape') work.stopEditing()
+          if (event.key === 'Escape') close()
         }}
       />
       <div className="flex justify-end gap-2">
-        <Button disabled={isBusy} onClick={work.stopEditing}>
+        <Button disabled={isBusy} onClick={close}>
           Cancel
         </Button>
         <Button variant="primary" isBusy={isBusy} onClick={run}>

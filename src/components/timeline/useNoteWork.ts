@@ -14,16 +14,17 @@ interface Draft {
   text: string
 }
 
-/** Changing and deleting the officer's notes, one at a time. Both stay open when they fail. */
+/** Changing and deleting the officer's notes. Both stay open when they fail, and a change until it is saved or given up. */
 export function useNoteWork(onUpdateLog?: UpdateLog, onDeleteLog?: DeleteLog) {
-  const [draft, setDraft] = useState<Draft | null>(null)
+  const [drafts, setDrafts] = useState<Draft[]>([])
   const [deletingId, setDeletingId] = useState<string | null>(null)
 
-  const saveDraft = useStableCallback(async () => {
+  const saveDraft = useStableCallback(async (id: string) => {
+    const draft = drafts.find((open) => open.id === id)
     const text = draft?.text.trim()
-    if (draft && text) await onUpdateLog?.(draft.id, draft.tag + text)
-    // On a slow line, the officer goes on writing meanwhile, here or in the next note.
-    setDraft((open) => (open === draft ? null : open))
+    if (draft && text) await onUpdateLog?.(id, draft.tag + text)
+    // On a slow line, the officer goes on writing meanwhile.
+    setDrafts((open) => open.filter((other) => other !== draft))
   })
   const deleteNote = useStableCallback(async () => {
     if (deletingId) await onDeleteLog?.(deletingId)
@@ -35,16 +36,17 @@ export function useNoteWork(onUpdateLog?: UpdateLog, onDeleteLog?: DeleteLog) {
   const work = useMemo<NoteWork | undefined>(() => {
     if (!canEdit && !canDelete) return undefined
     return {
-      startEditing: canEdit ? (entry: LogEntry) => setDraft(openDraft(entry)) : undefined,
-      changeDraft: (text) => setDraft((open) => open && { ...open, text }),
-      stopEditing: () => setDraft(null),
+      startEditing: canEdit ? (entry: LogEntry) => setDrafts((open) => [...open, openDraft(entry)]) : undefined,
+      changeDraft: (id, text) =>
+        setDrafts((open) => open.map((draft) => (draft.id === id ? { ...draft, text } : draft))),
+      stopEditing: (id) => setDrafts((open) => open.filter((draft) => draft.id !== id)),
       saveDraft,
       askToDelete: canDelete ? setDeletingId : undefined,
       deleteNote,
     }
   }, [canEdit, canDelete, saveDraft, deleteNote])
 
-  return { work, draft, deletingId }
+  return { work, drafts, deletingId }
 }
 
 function openDraft(entry: LogEntry): Draft {

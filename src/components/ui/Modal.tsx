@@ -46,7 +46,8 @@ interface ModalSurface {
   frame: string
   frameRef?: Ref<HTMLDivElement>
   look: string
-  grabBar?: ReactNode
+  /** Gets what a pull does: it asks first where something was typed. */
+  grabBar?: (onPulledDown: () => void) => ReactNode
   icon?: ReactNode
   /** Lets the content reach the edges. */
   isFlush?: boolean
@@ -143,7 +144,7 @@ function ModalContent(props: ModalContentProps) {
             className,
           )}
         >
-          {surface.grabBar}
+          {surface.grabBar?.(() => (guard.hasEntries ? guard.ask() : onClose()))}
           <header className={classNames('flex items-start gap-3', MODAL_STYLES.MODAL_HEADER)}>
             {surface.icon}
             <div className="min-w-0 flex-1 self-center">

@@ -17,7 +17,8 @@ interface SheetProps extends ModalProps {
 
 /**
  * Rises from the bottom edge, near the thumb: for the phone's choices and short forms. The main button belongs
- * into `footer`, which stays in sight above the keyboard. Pulling the bar down asks to close, like the cross.
+ * into `footer`, which stays in sight above the keyboard. Pulling the bar down closes it, but asks first where something
+ * was typed into a form.
  */
 export function Sheet({ centredFrom = 'md', icon, ...modal }: SheetProps) {
   const isCentred = useMediaQuery(WIDE_QUERIES[centredFrom])
@@ -44,7 +45,7 @@ export function Sheet({ centredFrom = 'md', icon, ...modal }: SheetProps) {
                 'relative max-h-full w-full overflow-hidden rounded-t-2xl border-b-0 pb-safe-bottom in-[.keyboard-open]:pb-0',
                 MODAL_STYLES.MODAL_BORDER,
               ),
-              grabBar: !modal.isLocked && <GrabBar onPulledDown={modal.onClose} />,
+              grabBar: (onPulledDown) => !modal.isLocked && <GrabBar onPulledDown={onPulledDown} />,
             }),
       }}
     />
