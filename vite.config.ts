@@ -12,9 +12,7 @@ export default defineConfig(({ mode }) => ({
   server: { port: 5173, strictPort: true, watch: { ignored: ['**/.local/**', '**/android/**', '**/ios/**'] } },
   build: {
     target: 'es2022',
-    // The other pages serve development and the browser tests; no release carries them.
     rolldownOptions: {
-      // Phones fetch all files of a release in the background. This one, by far the largest, is the same in most.
       output: {
         // The name of a shared chunk lists all that share it, and is written in each of them.
         chunkFileNames: ({ name }) => `assets/${name.split('~')[0]}-[hash].js`,
@@ -23,6 +21,7 @@ export default defineConfig(({ mode }) => ({
           groups: [
             // Before any other code: what is read from storage while the app loads must not fail.
             { name: 'storage', test: /config\/storageFallback/, priority: 2 },
+            // Phones fetch all files of a release in the background. This one, by far the largest, is the same in most.
             { name: 'mapLibrary', test: /mapbox-gl\/dist\/esm\/(core|shared|mapbox-gl)\.js$/ },
             // Left to itself, the code of the first screen falls into twenty small files, which compress worse.
             ...(mode === 'e2e'
@@ -40,6 +39,7 @@ export default defineConfig(({ mode }) => ({
           ],
         },
       },
+      // The other pages serve development and the browser tests; no release carries them.
       input: mode === 'e2e' ? ['index.html', 'kit.html', 'e2e/part.html'] : ['index.html'],
     },
   },

@@ -74,6 +74,42 @@ export async function generateSiteReportSummary(
     fetchSiteReports(siteId, lookedFrom, lookedUntil, organizationId),
     fetchOpenShifts(siteId, [toDateKey(lookedFrom), days[1]]).catch(() => null),
   ])
+  const found = selectShifts(stored, openShifts ?? [], days, clientName)
+  if (!found) return null
+  const { reports, nights, reliefs, timezone, ...surroundings } = found
+  // What the relief noted of an incident is told with it: it is read by itself, as of another report.
+  const [events, ofReliefs] = await Promise.all(
+    [[...reports.map(toSiteShift), ...surroundings.openShifts, ...nights], reliefs].map((shifts) =>
+      fetchShiftFieldEvents(shifts).catch((error) => {
+        logger.warn('Failed to fetch site field events, continuing without them:', error)
+        return null
+      }),
+    ),
+  )
+  const isOfNight = ({ shiftId }: SiteFieldEvent) => nights.some(({ id }) => id === shiftId)
+  const ownEvents = events?.filter((event) => !isOfNight(event)) ?? []
+  const summary = buildSiteReport({ siteId, startDate, endDate }, reports, ownEvents, surroundings)
+  const countIncidents = (found: SiteFieldEvent[] = []) => {
+    const { length } = found.filter(
+      (event) => isIncident(event) && toZonedDateKey(event.timestamp, timezone) >= days[0],
+    )
+    return length > 0 ? `: ${countOf(length, 'incident')}.` : '.'
+  }
+  if (nights.length > 0) {
+    summary.incompleteShiftWarnings.unshift(NIGHT_BEFORE + countIncidents(events?.filter(isOfNight)))
+  }
+  if (reliefs.length > 0) summary.incompleteShiftWarnings.unshift(NIGHT_AFTER + countIncidents(ofReliefs ?? []))
+  if (!openShifts || !events || !ofReliefs) summary.incompleteShiftWarnings.unshift(ENTRIES_MISSING)
+  return summary
+}
+
+/** What the report of these days has to tell its client, and what lies around it. */
+function selectShifts(
+  stored: ShiftReport[],
+  openShifts: Awaited<ReturnType<typeof fetchOpenShifts>>,
+  days: readonly [string, string],
+  clientName?: string,
+) {
   const found = stored.filter(
     ({ shiftStartTime, shiftEndTime, status }) =>
       !isMistakenShift(shiftStartTime, shiftEndTime) || status === 'INCIDENT_REVIEW',
@@ -87,55 +123,33 @@ export async function generateSiteReportSummary(
   if (!newest) return null
   const client = readClient(newest)
   const own = found.filter((report) => isSameClient(readClient(report), client))
-  const reports = own.filter(isInRange)
-  const others = found.filter((report) => !own.includes(report))
-  const toSiteShift = ({ shiftId: id, guardName, date, shiftEndTime }: ShiftReport): SiteShift => {
-    return { id, guardName, date: toLocalDateKey(date), shiftEndTime }
-  }
-  const ownOpen = (openShifts ?? []).filter((shift) => isSameClient(shift.client, client))
+  const ownOpen = openShifts.filter((shift) => isSameClient(shift.client, client))
   const open = ownOpen.filter(({ date }) => date >= days[0])
   const earlier = [...own.filter(isBefore), ...ownOpen.filter((shift) => !open.includes(shift))]
-  // Whoever asks for days asks for what has happened on them. At midnight, officers relieve each other within minutes.
-  const nights = earlier
-    .filter(({ shiftEndTime = 0 }) => {
-      return shiftEndTime === Infinity || toZonedDateKey(shiftEndTime - RELIEF_MS, newest.timezone) >= days[0]
-    })
-    .map((shift) => ('shiftId' in shift ? toSiteShift(shift) : shift))
-  const reliefs = own
-    .filter(
-      ({ shiftStartTime, timezone, ...report }) =>
-        shiftStartTime && isAfter(report) && toZonedDateKey(shiftStartTime - NIGHT_MS, timezone) === days[1],
-    )
-    .map(toSiteShift)
-  // What the relief noted of an incident is told with it: it is read by itself, as of another report.
-  const [events, ofReliefs] = await Promise.all(
-    [[...reports.map(toSiteShift), ...open, ...nights], reliefs].map((shifts) =>
-      fetchShiftFieldEvents(shifts).catch((error) => {
-        logger.warn('Failed to fetch site field events, continuing without them:', error)
-        return null
-      }),
-    ),
-  )
-  const isOfNight = ({ shiftId }: SiteFieldEvent) => nights.some(({ id }) => id === shiftId)
-  const ownEvents = events?.filter((event) => !isOfNight(event)) ?? []
-  const summary = buildSiteReport({ siteId, startDate, endDate }, reports, ownEvents, {
-    others,
+  return {
+    timezone: newest.timezone,
+    reports: own.filter(isInRange),
+    others: found.filter((report) => !own.includes(report)),
     openShifts: open,
     earlier,
     later: own.filter(isAfter),
-  })
-  const countIncidents = (found: SiteFieldEvent[] = []) => {
-    const { length } = found.filter(
-      (event) => isIncident(event) && toZonedDateKey(event.timestamp, newest.timezone) >= days[0],
-    )
-    return length > 0 ? `: ${countOf(length, 'incident')}.` : '.'
+    // Whoever asks for days asks for what has happened on them. At midnight, officers relieve each other within minutes.
+    nights: earlier
+      .filter(({ shiftEndTime = 0 }) => {
+        return shiftEndTime === Infinity || toZonedDateKey(shiftEndTime - RELIEF_MS, newest.timezone) >= days[0]
+      })
+      .map((shift) => ('shiftId' in shift ? toSiteShift(shift) : shift)),
+    reliefs: own
+      .filter(
+        ({ shiftStartTime, timezone, ...report }) =>
+          shiftStartTime && isAfter(report) && toZonedDateKey(shiftStartTime - NIGHT_MS, timezone) === days[1],
+      )
+      .map(toSiteShift),
   }
-  if (nights.length > 0) {
-    summary.incompleteShiftWarnings.unshift(NIGHT_BEFORE + countIncidents(events?.filter(isOfNight)))
-  }
-  if (reliefs.length > 0) summary.incompleteShiftWarnings.unshift(NIGHT_AFTER + countIncidents(ofReliefs ?? []))
-  if (!openShifts || !events || !ofReliefs) summary.incompleteShiftWarnings.unshift(ENTRIES_MISSING)
-  return summary
+}
+
+function toSiteShift({ shiftId: id, guardName, date, shiftEndTime }: ShiftReport): SiteShift {
+  return { id, guardName, date: toLocalDateKey(date), shiftEndTime }
 }
 
 function readClient({ clientId, clientName }: ShiftReport): ClientOfSite {

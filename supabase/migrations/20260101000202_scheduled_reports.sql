@@ -346,61 +346,6 @@ as $$
 $$;
 revoke execute on function public.claim_due_reports from public, anon, authenticated;
 
--- "False alarm", or "the utility found no gas": what came of an incident stands in the next words of those at the site,
--- whichever tool they were written with. A column for whoever reads incidents: officers send their reports, too, and can't
--- read what the relief wrote.
-create function public.later_notes(incident public.log_entries) returns text
-language sql stable security definer set search_path = ''
-as $$
-  select string_agg(words, ' · ' order by note."timestamp")
-  from public.log_entries note
-  cross join lateral (select coalesce(
-    substring(note.content from ' Uploaded: "(.+)"$'), substring(note.content from '^Manual Location Check-In\nNotes: (.+)$'),
-    case when note.type = 'OBSERVATION' then regexp_replace(note.content, '^\[\w+\]\s*', '') end
-  )) own (words)
-  where incident.type = 'INCIDENT' and (note.shift_id = incident.shift_id or note.site_id = incident.site_id)
-    and note.organization_id is not distinct from incident.organization_id
-    -- Nobody may make one up to read another site's notes.
-    and exists (select from public.log_entries known where known.id = incident.id and known is not distinct from incident)
-    and note.type in ('OBSERVATION', 'IMAGE', 'SYSTEM') and note.audience <> 'internal'
-    and note."timestamp" between incident."timestamp" and incident."timestamp" + interval '4 hours'
-    and not exists (
-      select from public.log_entries newer
-      where newer.type = 'INCIDENT' and (newer.shift_id = incident.shift_id or newer.site_id = incident.site_id)
-        and newer."timestamp" > incident."timestamp" and newer."timestamp" <= note."timestamp"
-    )
-$$;
-revoke execute on function public.later_notes from public, anon;
-
--- The newest incidents of which these words were noted later. Few notes are about one: among all of them, others would be found
--- first. Row rules would keep the look at the hours after each incident from its index.
-create function public.find_noted_incidents(
-  p_organization_id uuid, p_search text, p_start timestamptz default '-infinity', p_end timestamptz default 'infinity',
-  p_site_id uuid default null
-) returns setof uuid
-language plpgsql stable security definer set search_path = ''
-as $$
-declare
-  pattern constant text := app.contains_pattern(p_search);
-begin
-  perform app.require(p_organization_id = app.admin_org() or app.is_operator());
-  return query
-    with possible as materialized (
-      select e as incident from public.log_entries e
-      where e.organization_id = p_organization_id and e.type = 'INCIDENT' and e."timestamp" between p_start and p_end
-        and (p_site_id is null or e.site_id = p_site_id)
-        and exists (
-          select from public.log_entries note
-          where note.site_id = e.site_id and note."timestamp" between e."timestamp" and e."timestamp" + interval '4 hours'
-            and note.type in ('OBSERVATION', 'IMAGE', 'SYSTEM') and note.content ilike pattern
-        )
-    )
-    select (incident).id from possible where public.later_notes(incident) ilike pattern
-    order by (incident)."timestamp" desc limit 50;
-end
-$$;
-revoke execute on function public.find_noted_incidents from public, anon;
-
 -- The addresses that are a person's own beyond doubt: an officer could have brought a client's along from another agency.
 create function app.addresses_of(person public.profiles) returns setof text
 language sql stable security definer set search_path = ''
@@ -681,7 +626,7 @@ create trigger part_from_copies after delete on public.scheduled_reports
   for each row when (old.last_of is null) execute function app.part_from_copies();
 -- Nobody can change the readers of a copy. Where the report, or the client's record, has somebody else at the same client, so
 -- has the copy.
-create function app.follow_record() returns trigger
+create function app.readdress_copies_of_client() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
@@ -697,11 +642,11 @@ begin
   return null;
 end
 $$;
-create trigger follow_record after update of contact_email on public.clients
+create trigger readdress_copies_of_client after update of contact_email on public.clients
   for each row when (new.contact_email <> old.contact_email and new.contact_email <> '')
-  execute function app.follow_record();
+  execute function app.readdress_copies_of_client();
 -- Its other sites say whose the report is by now. Payrolls are for all clients.
-create function app.follow_report() returns trigger
+create function app.readdress_copies() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
@@ -718,8 +663,8 @@ begin
   return null;
 end
 $$;
-create trigger follow_report after update of recipients on public.scheduled_reports
-  for each row when (new.last_of is null and new.recipients <> old.recipients) execute function app.follow_report();
+create trigger readdress_copies after update of recipients on public.scheduled_reports
+  for each row when (new.last_of is null and new.recipients <> old.recipients) execute function app.readdress_copies();
 create function app.end_reports_of_site() returns trigger
 language plpgsql security definer set search_path = ''
 as $$

@@ -48,7 +48,6 @@ create function public.run_jobs() returns json
 language plpgsql security definer set search_path = '' set statement_timeout = '2min'
 as $$
 declare
-  notice constant interval := '70 minutes';
   patrol record;
   patrols integer := 0;
   shifts integer;
@@ -87,6 +86,29 @@ begin
   update public.invitations set status = 'expired' where status = 'pending' and expires_at <= now();
   get diagnostics invitations = row_count;
 
+  sessions := app.end_long_sessions();
+
+  -- Sent and unsent messages stay for a month, for whoever looks for one. The oldest have the lowest numbers.
+  delete from public.outbox
+  where id in (select o.id from public.outbox o order by o.id limit 1000) and created_at < now() - interval '30 days';
+
+  return json_build_object(
+    'closed_patrols', patrols,
+    'locked_shifts', shifts,
+    'expired_invitations', invitations,
+    'ended_sessions', sessions
+  );
+end
+$$;
+
+-- Signs out whoever has been idle or signed in for longer than the agency allows; returns how many devices.
+create function app.end_long_sessions() returns integer
+language plpgsql set search_path = ''
+as $$
+declare
+  notice constant interval := '70 minutes';
+  ended_count integer;
+begin
   -- A screen that watches over others at night tells in time that it will be signed out: an hour before, and the time that
   -- it takes to hear of it. Where a new limit is already over, everybody gets that notice, and so does whoever comes back from
   -- a patrol that has outlasted the limit.
@@ -126,7 +148,7 @@ begin
   )
   select s.organization_id, p.id, p.email, p.role, 'session_timeout', 'session', s.id
   from ended s join public.profiles p on p.id = s.user_id;
-  get diagnostics sessions = row_count;
+  get diagnostics ended_count = row_count;
 
   -- A sign-in whose app says nothing of itself, or has told that it is over, lives no longer for that.
   delete from auth.sessions a using public.profiles p, public.organizations o
@@ -144,16 +166,7 @@ begin
     )
     and not app.is_expected(a.user_id);
 
-  -- Sent and unsent messages stay for a month, for whoever looks for one. The oldest have the lowest numbers.
-  delete from public.outbox
-  where id in (select o.id from public.outbox o order by o.id limit 1000) and created_at < now() - interval '30 days';
-
-  return json_build_object(
-    'closed_patrols', patrols,
-    'locked_shifts', shifts,
-    'expired_invitations', invitations,
-    'ended_sessions', sessions
-  );
+  return ended_count;
 end
 $$;
 

@@ -107,7 +107,7 @@ it('locks an agency out and lets it in again', async () => {
     expect(await ask('unsuspend_organization', { organizationId: agency })).toEqual({ success: true })
   }
   const returned = await signedInClient('officer')
-  expect((await returned.from('profiles').select('id')).data).not.toEqual([])
+  expect((await returned.from('profiles').select('id')).data?.length).toBeGreaterThan(0)
   expect((await readMails())[0]?.subject).toMatch(/can be used again$/)
   const trail = await backend.sql(
     "select changes from audit_logs where organization_id = $1 and changes ? 'is_suspended' order by created_at desc",

@@ -264,6 +264,7 @@ test('no PDF ends with a page of a line or two', async () => {
     "select id from shift_reports where site_name = 'Bayline Distribution Center' and status = 'COMPLETED' and id <> $1 limit 6",
     [report.id],
   )
+  expect(reports).not.toEqual([])
   for (const { id } of reports) expect((await printReport(id)).match(/\/Type \/Page\b/g)).toHaveLength(1)
 })
 

@@ -132,7 +132,7 @@ test('the list of sites shows nobody more than their table', async () => {
     const read = async (table: string) => (await client.from(table).select('id').order('id')).data ?? []
     expect(await read('listed_sites')).toEqual(await read('sites'))
   }
-  expect((await officer.from('listed_sites').select('id')).data).not.toEqual([])
+  expect((await officer.from('listed_sites').select('id')).data?.length).toBeGreaterThan(0)
 })
 
 describe('attacks', () => {
@@ -442,7 +442,7 @@ describe('attacks', () => {
     const end = { is_active: false, force_logout_at: new Date().toISOString(), auth_session_id: crypto.randomUUID() }
     await by().from('user_sessions').update(end).eq('id', session.id)
     expect((await client.from('sites').select()).data).toEqual([])
-    expect((await officer.from('sites').select()).data).not.toEqual([])
+    expect((await officer.from('sites').select()).data?.length).toBeGreaterThan(0)
   })
 })
 

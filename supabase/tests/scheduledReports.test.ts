@@ -1540,6 +1540,12 @@ describe('A site that gets a new client', () => {
     readRow('select is_active, stop_reason, recipients, site_ids from scheduled_reports where id = $1', [id])
   const giveSiteTo = (client_name: string) =>
     admin.from('sites').update({ client_name }).eq('id', FOUNDRY_SQUARE).throwOnError()
+  const renameClient = (name: string, newName: string) =>
+    admin.from('clients').update({ name: newName }).eq('name', name).throwOnError()
+
+  beforeAll(async () => {
+    await renameClient('Merritt Property Group', 'Merritt Group')
+  })
 
   /** Phones may bring records of the last shifts late: until then nothing ends. */
   const runMonthLater = async (schedules: string, parameters?: unknown[]) => {
@@ -1597,8 +1603,9 @@ describe('A site that gets a new client', () => {
     // The jobs would complete the reports of earlier tests between two readings.
     await backend.sql('delete from app.unchecked_reports')
     const figures = await readFigures()
-    await admin.from('clients').update({ name: 'Merritt Group' }).eq('name', 'Merritt Property Group').throwOnError()
+    await renameClient('Merritt Group', 'Merritt Estates')
     expect(await readStop(own)).toMatchObject({ is_active: true })
+    await renameClient('Merritt Estates', 'Merritt Group')
     await giveSiteTo('A Slip')
     const startForOffice = admin.from('scheduled_reports').update({ is_active: true }).eq('id', own)
     await startForOffice.throwOnError()

@@ -20,7 +20,7 @@ it('knows its person in every tab, although all of them renew the session at onc
   const tabs = [openTab(), openTab(), openTab()]
   endToken()
   const answers = await Promise.all(tabs.map((tab) => tab.from('sites').select('id')))
-  for (const { data } of answers) expect(data).not.toEqual([])
+  for (const { data } of answers) expect(data?.length).toBeGreaterThan(0)
 })
 
 it('asks nothing as nobody while the line is dead, and renews the session soon after', async () => {

@@ -26,7 +26,7 @@ import {
 } from './pdfParts.ts'
 import type { ReportClock } from './reportClock.ts'
 import type { PaperMedium } from './reportPdf.ts'
-import { capitalize } from './scheduledReports/words.ts'
+import { toWord } from './toWord.ts'
 
 // What the shift's records say, with the photos where they belong.
 
@@ -215,7 +215,7 @@ export function layOutActivity(entries: PaperActivity[], clock: ReportClock): Co
   if (entries.length === 0) return []
   const rows = entries.flatMap(({ timestamp, type, content }): TableCell[][] => {
     const [words = '', ...moreWords] = cleanForRows(content)
-    const name = { text: capitalize(type.replaceAll('_', ' ')), bold: true, color: INK }
+    const name = { text: toWord(type.replaceAll('_', ' ')), bold: true, color: INK }
     return [[clock.time(timestamp), name, words], ...moreWords.map((text) => ['', '', text])]
   })
   return titledTable(`Patrol Activity (${entries.length})`, [56, 70, '*'], ['Time', 'Entry', 'Details'], rows)

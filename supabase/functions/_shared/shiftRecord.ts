@@ -5,6 +5,7 @@ import {
   countColleagueIncidents,
   type ShiftCheckpoint,
 } from '../../../src/utils/reports/shiftFacts.ts'
+import { toMilliseconds } from '../../../src/utils/storedTime.ts'
 import { Refusal } from './answers.ts'
 import { unwrap } from './clients.ts'
 
@@ -93,16 +94,12 @@ export async function findReport(client: SupabaseClient, id: string): Promise<Re
 /** Of a report, with those from before a correction. */
 export function readTimes(report: CorrectedRow) {
   return {
-    shiftStartTime: toTime(report.shift_start_time),
-    shiftEndTime: toTime(report.shift_end_time),
-    correctedAt: toTime(report.corrected_at),
-    originalShiftStartTime: toTime(report.original_shift_start_time),
-    originalShiftEndTime: toTime(report.original_shift_end_time),
+    shiftStartTime: toMilliseconds(report.shift_start_time),
+    shiftEndTime: toMilliseconds(report.shift_end_time),
+    correctedAt: toMilliseconds(report.corrected_at),
+    originalShiftStartTime: toMilliseconds(report.original_shift_start_time),
+    originalShiftEndTime: toMilliseconds(report.original_shift_end_time),
   }
-}
-
-function toTime(text: string | null): number | undefined {
-  return text ? Date.parse(text) : undefined
 }
 
 /** Refuses those who may not see the shift. The assistant's talk and internal entries are no part of a report. */

@@ -1,15 +1,17 @@
+import { HOUR_MS } from '../../../src/config/constants.ts'
 import type { ReportIncident, StructuredReportData } from '../../../src/types/structuredReport.ts'
+import { countOf } from '../../../src/utils/countOf.ts'
 import { readShownLength } from '../../../src/utils/formatDuration.ts'
 import { tellColleagueIncidents, tellColleagueScans } from '../../../src/utils/reports/compliance.ts'
 import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
 import { nameChangedClocks, nameDoubledClock } from '../../../src/utils/reports/reportDateTime.ts'
 import { QUIET, QUIET_SO_FAR, UNFINISHED } from '../../../src/utils/reports/reportState.ts'
-import { type AssistantClock, formatDuration } from '../_shared/assistant/clock.ts'
+import { type AssistantClock, writeDuration } from '../_shared/assistant/clock.ts'
 import { dropTag, toLine } from '../_shared/assistant/lines.ts'
-import { capitalize, count } from '../_shared/scheduledReports/words.ts'
+import { toWord } from '../_shared/toWord.ts'
 
 /** So long nobody who walks rounds has to record anything; after that, a quiet phone proves no quiet night. */
-const SILENCE_MS = 3 * 3_600_000
+const SILENCE_MS = 3 * HOUR_MS
 
 export interface ReportLog {
   timestamp: number
@@ -63,7 +65,7 @@ function tellDays({ clock, facts }: ReportMatter): AssistantClock {
 
 function writeTimeline({ clock, logs, omittedCount = 0 }: ReportMatter): string[] {
   return [
-    ...(omittedCount > 0 ? [`- ${count(omittedCount, 'earlier scan')} left out here; all of them count above.`] : []),
+    ...(omittedCount > 0 ? [`- ${countOf(omittedCount, 'earlier scan')} left out here; all of them count above.`] : []),
     ...logs.map((log) => `- **${clock.time(log.timestamp)}** ${toLine(log.content)}`),
   ]
 }
@@ -76,7 +78,7 @@ function writeHead({ officer, site, clock, facts }: ReportMatter): string[] {
     `**Officer:** ${toLine(officer)}`,
     ...(site ? [`**Site:** ${toLine([site.name, site.address].filter(Boolean).join(', '))}`] : []),
     `**Date:** ${clock.day(shiftStartTime)}`,
-    `**Shift Period:** ${period} (${formatDuration(readShownLength(shiftStartTime, shiftEndTime))})`,
+    `**Shift Period:** ${period} (${writeDuration(readShownLength(shiftStartTime, shiftEndTime))})`,
   ]
 }
 
@@ -84,7 +86,7 @@ function writeSummary({ clock, logs, facts, isUnfinished }: ReportMatter): strin
   const { totalCheckpointsVisited: visited, totalCheckpointsExpected: expected, incidents } = facts
   const { shiftStartTime, shiftEndTime, checkpoints, lastColleagueScanAt = 0 } = facts
   const shared = visited - checkpoints.length
-  const coverage = visited === expected ? 'Every checkpoint' : `${visited} of ${count(expected, 'checkpoint')}`
+  const coverage = visited === expected ? 'Every checkpoint' : `${visited} of ${countOf(expected, 'checkpoint')}`
   const isOne = visited === expected || [visited, expected].includes(1)
   const countLogs = (type: string) => logs.filter((log) => log.type === type).length
   const events = [
@@ -92,7 +94,7 @@ function writeSummary({ clock, logs, facts, isUnfinished }: ReportMatter): strin
     [countLogs('OBSERVATION'), 'observation'] as const,
     [countLogs('IMAGE'), 'photo note'] as const,
     [logs.filter(({ type, metadata }) => type === 'SYSTEM' && metadata?.notes).length, 'check-in note'] as const,
-  ].flatMap(([number, noun]) => (number > 0 ? [count(number, noun)] : []))
+  ].flatMap(([number, noun]) => (number > 0 ? [countOf(number, noun)] : []))
   const signs = logs.filter(({ metadata }) => metadata?.action !== 'PATROL_END').map(({ timestamp }) => timestamp)
   const lastSign = Math.max(shiftStartTime, ...signs)
   const isSilent = expected > 0 && shiftEndTime - lastSign > SILENCE_MS
@@ -135,7 +137,7 @@ function writeCompliance({ clock, facts: { visits, scannedByColleagues } }: Repo
 function writeIncident(incident: ReportIncident, clock: AssistantClock): string {
   const { timestamp, category, severity, description, actionTaken } = incident
   const action = actionTaken ? ` Action taken: ${toLine(actionTaken)}` : ''
-  return `- ${dropTag(description)} - ${capitalize(category)} incident, ${severity.toLowerCase()} severity, reported at ${clock.time(timestamp)}.${action}`
+  return `- ${dropTag(description)} - ${toWord(category)} incident, ${severity.toLowerCase()} severity, reported at ${clock.time(timestamp)}.${action}`
 }
 
 function writeRecommendations({ clock, facts: { incidents, visits } }: ReportMatter): string[] {

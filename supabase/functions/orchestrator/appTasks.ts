@@ -1,7 +1,8 @@
+import { countOf } from '../../../src/utils/countOf.ts'
 import { endSentence } from '../../../src/utils/endSentence.ts'
 import type { AssistantClock } from '../_shared/assistant/clock.ts'
 import { dropTag, toLine } from '../_shared/assistant/lines.ts'
-import { capitalize, count } from '../_shared/scheduledReports/words.ts'
+import { toWord } from '../_shared/toWord.ts'
 
 /**
  * Without a model: the facts that a task of the app carries, and none of its instructions to the model, since the
@@ -33,22 +34,22 @@ function summarizeWalk(task: string): string {
   const places = new Set(scans.map(({ content }) => toLine(content.replace(/^Verified Checkpoint:/i, ''))))
   const photoCount = ofType('IMAGE').length
   const told = [
-    ...(scans.length > 0 ? [`${count(scans.length, 'checkpoint scan')}: ${[...places].join(', ')}.`] : []),
+    ...(scans.length > 0 ? [`${countOf(scans.length, 'checkpoint scan')}: ${[...places].join(', ')}.`] : []),
     ...ofType('INCIDENT', 'ALERT', 'OBSERVATION').map(
-      ({ time, type, content }) => `${capitalize(type)} at ${time}: ${endSentence(dropTag(content))}`,
+      ({ time, type, content }) => `${toWord(type)} at ${time}: ${endSentence(dropTag(content))}`,
     ),
     ...ofType('SYSTEM').flatMap(({ time, content }) => {
       const [, notes] = /^Manual Location Check-In\s+Notes: (.+)/s.exec(content) ?? []
       return notes ? [`Check-in at ${time}: ${endSentence(toLine(notes))}`] : []
     }),
-    ...(photoCount > 0 ? [`${count(photoCount, 'photo upload')}.`] : []),
+    ...(photoCount > 0 ? [`${countOf(photoCount, 'photo upload')}.`] : []),
   ]
   return ['Patrol walk completed.', ...(told.length > 0 ? told : ['Nothing special to report.'])].join(' ')
 }
 
 function answerIncident(task: string): string {
   const [, category = '', severity = ''] = /Category: (.+?) Severity: (\w+)/.exec(task) ?? []
-  const noted = category ? `${capitalize(category)} incident noted, ${severity.toLowerCase()} severity.` : 'Noted.'
+  const noted = category ? `${toWord(category)} incident noted, ${severity.toLowerCase()} severity.` : 'Noted.'
   return /high|critical/i.test(severity)
     ? `${noted} ${EMERGENCY_ADVICE}`
     : `${noted} Add to the record what you do next.`

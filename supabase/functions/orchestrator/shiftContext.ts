@@ -1,4 +1,4 @@
-import { type AssistantClock, formatDuration } from '../_shared/assistant/clock.ts'
+import { type AssistantClock, writeDuration } from '../_shared/assistant/clock.ts'
 import { toLine } from '../_shared/assistant/lines.ts'
 import { EMERGENCY_ADVICE } from './appTasks.ts'
 
@@ -78,7 +78,7 @@ function writeSite({ site = {} }: ShiftContext): string {
 
 function writeShift({ shift = {} }: ShiftContext, clock: AssistantClock): string {
   if (!shift.startTime) return ''
-  return `Your shift began at ${clock.time(shift.startTime)}, ${formatDuration(clock.now - shift.startTime)} ago.`
+  return `Your shift began at ${clock.time(shift.startTime)}, ${writeDuration(clock.now - shift.startTime)} ago.`
 }
 
 function writeCheckpoints({ checkpoints = {} }: ShiftContext): string {

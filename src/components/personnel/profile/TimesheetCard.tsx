@@ -7,7 +7,7 @@ import { Badge } from '../../ui/Badge'
 import { Button, IconButton } from '../../ui/Button'
 import { Card } from '../../ui/Card'
 import { PendingState } from '../../ui/PendingState'
-import { formatDuration } from './timesheetTimes'
+import { formatWorkedTime } from './timesheetTimes'
 import type { Timesheets } from './useTimesheets'
 
 interface TimesheetCardProps {
@@ -69,7 +69,7 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
         <span className="text-muted-foreground">{month}</span>
       </p>
       <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4 gap-y-0.5 font-mono">
-        <span className="min-w-18 font-semibold">{formatDuration(log)}</span>
+        <span className="min-w-18 font-semibold">{formatWorkedTime(log)}</span>
         <span className="text-muted-foreground max-sm:tracking-tighter">
           {start}
           {startClock} - {end}
@@ -86,7 +86,7 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
         {unrecordedEnd && <span className="font-sans text-warning">{unrecordedEnd}</span>}
         {log.approvedMs && log.status === TimeLogStatus.PENDING && (
           <span className="font-sans text-muted-foreground">
-            {formatDuration({ ...log, endTime: log.startTime + log.approvedMs })} already approved
+            {formatWorkedTime({ ...log, endTime: log.startTime + log.approvedMs })} already approved
           </span>
         )}
       </div>

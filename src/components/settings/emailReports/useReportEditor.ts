@@ -22,6 +22,8 @@ export interface ReportEditorInputs {
   onClose: () => void
 }
 
+export type ReportEditor = ReturnType<typeof useReportEditor>
+
 export function useReportEditor({
   existingReport: existing,
   sites,

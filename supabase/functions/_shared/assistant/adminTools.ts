@@ -1,9 +1,10 @@
+import { DAY_MS, DEFAULT_CHECKPOINT_CADENCE_MIN, HOUR_MS, MINUTE_MS } from '../../../../src/config/constants.ts'
+import { countOf } from '../../../../src/utils/countOf.ts'
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import { nameSitesApart } from '../../../../src/utils/siteNames.ts'
 import type { Admin } from '../caller.ts'
 import { unwrap } from '../clients.ts'
-import { count } from '../scheduledReports/words.ts'
-import { type AssistantClock, DAY_MS, formatDuration } from './clock.ts'
+import { type AssistantClock, writeDuration } from './clock.ts'
 import { dropTag, toLine } from './lines.ts'
 
 /** A small read of the agency's data. The row rules alone would show an operator every agency. */
@@ -21,12 +22,9 @@ interface Named {
 
 const MAX_INCIDENTS = 50
 const MAX_ALERTS = 50
-/** For checkpoints without a cadence of their own, as on the phones. */
-const DEFAULT_CADENCE_MIN = 60
-const MINUTE_MS = 60_000
-const FULL_WEEK_MS = 40 * 60 * MINUTE_MS
+const FULL_WEEK_MS = 40 * HOUR_MS
 /** Whoever is as near to a full week may pass it with the next one. */
-const LONG_SHIFT_MS = 8 * 60 * MINUTE_MS
+const LONG_SHIFT_MS = 8 * HOUR_MS
 
 export const ADMIN_TOOLS: AssistantTool[] = [
   {
@@ -267,7 +265,7 @@ export function describeExpiry(expiration: string, clock: AssistantClock): strin
   // A day without a zone, which ends by the clock of those who ask.
   const lastDay = expiration.slice(0, 10)
   const days = Math.round((Date.parse(lastDay) - Date.parse(`${clock.day(clock.now)} UTC`)) / DAY_MS)
-  return `${days < 0 ? 'has expired' : `expires in ${count(days, 'day')}`} (${lastDay})`
+  return `${days < 0 ? 'has expired' : `expires in ${countOf(days, 'day')}`} (${lastDay})`
 }
 
 async function readHours(admin: Admin, clock: AssistantClock): Promise<string> {
@@ -301,8 +299,8 @@ async function readHours(admin: Admin, clock: AssistantClock): Promise<string> {
     .sort(([, one], [, other]) => other - one)
     .map(([id, workedMs]) => {
       const runningMs = running.get(id)
-      const part = runningMs === undefined ? '' : `, ${formatDuration(runningMs)} of them on the running watch`
-      return `**${names.get(id) ?? 'A former officer'}**: ${formatDuration(workedMs)}${part}${describeOvertime(workedMs)}`
+      const part = runningMs === undefined ? '' : `, ${writeDuration(runningMs)} of them on the running watch`
+      return `**${names.get(id) ?? 'A former officer'}**: ${writeDuration(workedMs)}${part}${describeOvertime(workedMs)}`
     })
   if (pendingCount > 0) lines.push(`Entries that wait for approval: ${pendingCount}`)
   return writeSection('Hours of the last 7 days', lines, 'No hours were recorded in the last 7 days.')
@@ -334,7 +332,7 @@ async function readCompliance({ client, organizationId }: Admin, clock: Assistan
   })
   const lines = nameSitesApart(sites)
     .sort((one, other) => one.mean - other.mean)
-    .map(({ name, mean, shiftCount }) => `**${name}**: ${Math.round(mean)} % over ${count(shiftCount, 'shift')}`)
+    .map(({ name, mean, shiftCount }) => `**${name}**: ${Math.round(mean)} % over ${countOf(shiftCount, 'shift')}`)
   return writeSection('Checkpoint compliance of the last 7 days', lines, 'No shift of the last 7 days has a score.')
 }
 
@@ -374,7 +372,7 @@ async function readOverdueCheckpoints({ client, organizationId }: Admin, clock: 
     return site.checkpoints.map(({ name, last_scanned: scanned, required_cadence_min: cadence, created_at: added }) => {
       // Whoever has just begun is not late for the rounds of the night before.
       const since = Math.max(Date.parse(start), Date.parse(scanned ?? start), Date.parse(added))
-      const dueMs = (cadence || DEFAULT_CADENCE_MIN) * MINUTE_MS
+      const dueMs = (cadence || DEFAULT_CHECKPOINT_CADENCE_MIN) * MINUTE_MS
       // Without a line, a phone tells hours later of the rounds that were walked.
       const doubt =
         heardAt < since + dueMs
@@ -386,7 +384,7 @@ async function readOverdueCheckpoints({ client, organizationId }: Admin, clock: 
   const lines = overdue
     .filter(({ lateMs }) => lateMs >= MINUTE_MS)
     .sort((one, other) => other.lateMs - one.lateMs)
-    .map(({ place, lateMs, doubt }) => `${place}: overdue by ${formatDuration(lateMs)}${doubt}`)
+    .map(({ place, lateMs, doubt }) => `${place}: overdue by ${writeDuration(lateMs)}${doubt}`)
   return writeSection('Overdue checkpoints', lines, 'No checkpoint is overdue where officers are on patrol.')
 }
 

@@ -1,8 +1,6 @@
+import { MINUTE_MS } from '../../../../src/config/constants.ts'
 import { isTimeZone } from '../reportClock.ts'
 import { toPlainSpaces } from '../scheduledReports/period.ts'
-
-const HOUR_MS = 3_600_000
-export const DAY_MS = 24 * HOUR_MS
 
 /** Writes times as the asking device shows them. */
 export interface AssistantClock {
@@ -28,9 +26,9 @@ export function createAssistantClock(timeZone: unknown, now = Date.now()): Assis
   }
 }
 
-/** Cut to whole minutes, as hours are everywhere: a report must not tell the client more than the timesheet. */
-export function formatDuration(durationMs: number): string {
-  const minutes = Math.max(0, Math.floor(durationMs / 60_000))
+/** "2 h 05 min", cut to whole minutes, as hours are everywhere: a report must not tell the client more than the timesheet. */
+export function writeDuration(durationMs: number): string {
+  const minutes = Math.max(0, Math.floor(durationMs / MINUTE_MS))
   const hours = Math.floor(minutes / 60)
   return hours > 0 ? `${hours} h ${String(minutes % 60).padStart(2, '0')} min` : `${minutes} min`
 }

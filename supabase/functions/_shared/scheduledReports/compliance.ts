@@ -1,9 +1,9 @@
+import { countOf } from '../../../../src/utils/countOf.ts'
 import { COUNTED_ONCE } from '../../../../src/utils/reports/compliance.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import { describeOpenShifts, tellIncidents } from './incidents.ts'
 import {
   average,
-  count,
   countCorrections,
   describeMissedRounds,
   describeOtherDays,
@@ -41,9 +41,9 @@ export async function composeCompliance({ source, period }: ReportContext): Prom
       countCorrections(corrections),
       mean === null
         ? shifts.length > 0
-          ? `Without a score: ${count(shifts.length, 'shift')}.`
+          ? `Without a score: ${countOf(shifts.length, 'shift')}.`
           : NO_SHIFTS
-        : `Officers reached ${mean}% of the checkpoints on average. ${complete} of ${count(rated.length, 'shift')}${rated.length < shifts.length ? ' with a score' : ''} covered every one. ${COUNTED_ONCE}`,
+        : `Officers reached ${mean}% of the checkpoints on average. ${complete} of ${countOf(rated.length, 'shift')}${rated.length < shifts.length ? ' with a score' : ''} covered every one. ${COUNTED_ONCE}`,
       describeMissedRounds(shifts),
       describeOtherDays(earlier, period).trim(),
       describeUnfinished(shifts),

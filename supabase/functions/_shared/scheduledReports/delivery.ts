@@ -1,3 +1,4 @@
+import { DAY_MS, HOUR_MS } from '../../../../src/config/constants.ts'
 import { AdminAlertType } from '../../../../src/types/alert.ts'
 import { createStableId } from '../../../../src/utils/stableId.ts'
 import { isEmailAddress, Refusal } from '../answers.ts'
@@ -6,7 +7,7 @@ import type { ServiceUser } from '../dailyLimits.ts'
 import { MAX_RECIPIENTS, type Mail, sendMail, sendPatiently } from '../mail.ts'
 import { chooseTimeZone } from '../reportClock.ts'
 import type { ReportContent } from './content.ts'
-import { DAY_MS, findReportPeriod, findRequestedStart, type ReportPeriod } from './period.ts'
+import { findReportPeriod, findRequestedStart, type ReportPeriod } from './period.ts'
 import { composeForReaders } from './readers.ts'
 import { buildReportMail } from './reportMail.ts'
 import { ALL_SITES, findToldSite, type ScheduleRow } from './schedule.ts'
@@ -14,7 +15,7 @@ import { createReportSource } from './source.ts'
 import { createClock } from './words.ts'
 
 /** A failing mail service gets so long to recover: the last try is over before the next daily report is due. */
-const MAX_TRYING_MS = DAY_MS - 3_600_000
+const MAX_TRYING_MS = DAY_MS - HOUR_MS
 const RETRY_PAUSE_MS = 1_800_000
 /** So long a phone without a network may keep records of the last shifts, and a client of a slip may be back. */
 const LAST_NEWS_MS = 31 * DAY_MS
@@ -79,14 +80,11 @@ export async function deliverScheduledReport(
     }
     const readers = await composeForReaders(schedule, period, recipients)
     content = readers[0].content
+    const origin = isByTimer ? !told && !schedule.last_of && FIRST : describeRequest(stored, timeZone)
     const mails = new Map<string, Omit<Mail, 'to'>>()
     for (const own of readers) {
-      const isPayroll = schedule.report_type === 'payroll_report'
-      const origin = isByTimer
-        ? [!told && !schedule.last_of && FIRST]
-        : [ON_REQUEST, isPayroll && (stored.told_at ? ON_REQUEST_PAYROLL : describeFirstPayroll(stored, timeZone))]
-      const summary = [own.content.summary, ...origin].filter(Boolean)
-      const mail = await buildReportMail(schedule, period, { ...own.content, summary: summary.join(' ') })
+      const summary = [own.content.summary, origin].filter(Boolean).join(' ')
+      const mail = await buildReportMail(schedule, period, { ...own.content, summary })
       for (const address of own.addresses) mails.set(address, mail)
     }
     delivery = await sendToAll(mails, { id: userId, organizationId: schedule.organization_id }, logId)
@@ -126,6 +124,11 @@ function findToldBefore({ told_at, told_before, report_type }: ScheduleRow, due:
     ...(isRecent && told_before ? told_before : { told_day: null, told_at: null, told_before: null }),
     ...(report_type === 'payroll_report' && { paid_at: told_at }),
   }
+}
+
+function describeRequest(schedule: ScheduleRow, timeZone: string): string {
+  if (schedule.report_type !== 'payroll_report') return ON_REQUEST
+  return `${ON_REQUEST} ${schedule.told_at ? ON_REQUEST_PAYROLL : describeFirstPayroll(schedule, timeZone)}`
 }
 
 /** Once the first regular one has gone out, whoever asks reads of that one's days. */
@@ -188,7 +191,7 @@ async function plan(
   isByTimer: boolean,
   toldHours?: string[],
 ): Promise<void> {
-  const { days, due, lastDay, label } = period
+  const { due, label } = period
   const now = Date.now()
   const retryTime = now + RETRY_PAUSE_MS
   const mayRetry = isByTimer && status !== 'success' && retryTime < due.getTime() + MAX_TRYING_MS
@@ -198,15 +201,7 @@ async function plan(
     : {
         ...(status !== 'failed' && { last_sent_at: new Date(now).toISOString(), send_count: schedule.send_count + 1 }),
         // Nobody can mend the address of a former client.
-        ...((status !== 'failed' || schedule.last_of) &&
-          isByTimer && {
-            told_since: schedule.told_since ?? days[0],
-            told_day: lastDay,
-            told_at: due.toISOString(),
-            told_hours: toldHours,
-            told_before: (({ told_day, told_at, told_sites }) => ({ told_day, told_at, told_sites }))(schedule),
-            told_sites: { ...schedule.told_sites, ...noteSites(schedule, period) },
-          }),
+        ...((status !== 'failed' || schedule.last_of) && isByTimer && noteTold(schedule, period, toldHours)),
         ...(status === 'success' && { failure: null }),
         ...(status !== 'success' &&
           isByTimer && { failure: `The report for ${label} could not be delivered${missing}. ${error}` }),
@@ -223,6 +218,19 @@ async function plan(
     metadata: { actionUrl: '/dashboard#/settings' },
   })
   if (alert.error) console.error('Nobody was told of an undelivered report', alert.error)
+}
+
+/** Where the next mail by the timer goes on. */
+function noteTold(schedule: ScheduleRow, period: ReportPeriod, toldHours?: string[]) {
+  const { told_since, told_day, told_at, told_sites } = schedule
+  return {
+    told_since: told_since ?? period.days[0],
+    told_day: period.lastDay,
+    told_at: period.due.toISOString(),
+    told_hours: toldHours,
+    told_before: { told_day, told_at, told_sites },
+    told_sites: { ...told_sites, ...noteSites(schedule, period) },
+  }
 }
 
 function noteSites(schedule: ScheduleRow, { days, due, lastDay, told }: ReportPeriod): ScheduleRow['told_sites'] {

@@ -1,11 +1,11 @@
+import { countOf } from '../../../../src/utils/countOf.ts'
 import { PENDING_FILES } from '../../../../src/utils/reports/incidentMedia.ts'
 import type { FactTable, KeyFigure, Tone } from '../figures.ts'
+import { toWord } from '../toWord.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import type { OpenShift } from './openShifts.ts'
 import type { Incident } from './records.ts'
 import {
-  capitalize,
-  count,
   countCorrections,
   createClock,
   describeMoved,
@@ -32,7 +32,7 @@ export async function composeIncidents({ source, period }: ReportContext): Promi
     source.readQuietSites([]),
   ])
   const quietSites = shifts.length > 0 ? await source.readQuietSites(shifts) : []
-  const countOf = (severity: string) => incidents.filter((incident) => incident.severity === severity).length
+  const tally = (severity: string) => incidents.filter((incident) => incident.severity === severity).length
   const open = incidents.filter(({ isReviewed }) => !isReviewed).length
   const timeZones = listTimeZones([...incidents, ...shifts, ...openShifts, ...corrections])
   const soFar = tellIncidentsSoFar(openShifts, timeZones)
@@ -43,7 +43,7 @@ export async function composeIncidents({ source, period }: ReportContext): Promi
       describeIncidents(incidents, openShifts),
       describeMoved(shifts.filter(({ day }) => day < period.days[0])).trim(),
       describeUnfinished(shifts),
-      open > 0 && `${count(open, 'incident')} still ${open === 1 ? 'waits' : 'wait'} for a review.`,
+      open > 0 && `${countOf(open, 'incident')} still ${open === 1 ? 'waits' : 'wait'} for a review.`,
       // "No incidents" is not said of others.
       sites.length > 0 && sites.length <= MAX_NAMED_SITES && `Sites in this report: ${sites.join(', ')}.`,
       shifts.length === 0 && NO_SHIFTS,
@@ -53,15 +53,15 @@ export async function composeIncidents({ source, period }: ReportContext): Promi
     figures: [
       { label: 'Incidents', value: String(incidents.length) },
       ...soFar.figures,
-      { label: 'Critical', value: String(countOf('CRITICAL')), tone: countOf('CRITICAL') > 0 ? 'bad' : undefined },
-      { label: 'High', value: String(countOf('HIGH')), tone: countOf('HIGH') > 0 ? 'bad' : undefined },
+      { label: 'Critical', value: String(tally('CRITICAL')), tone: tally('CRITICAL') > 0 ? 'bad' : undefined },
+      { label: 'High', value: String(tally('HIGH')), tone: tally('HIGH') > 0 ? 'bad' : undefined },
       { label: 'Not Reviewed', value: String(open), tone: open > 0 ? 'warning' : undefined },
     ],
     chart: {
       title: 'Incidents by severity',
       bars: SEVERITIES.map((severity) => {
-        const value = countOf(severity)
-        return { label: capitalize(severity), value, text: String(value) }
+        const value = tally(severity)
+        return { label: toWord(severity), value, text: String(value) }
       }),
     },
     tables: [
@@ -82,7 +82,7 @@ export async function composeIncidents({ source, period }: ReportContext): Promi
     timeZones,
     metrics: {
       incidents: incidents.length,
-      ...Object.fromEntries(SEVERITIES.map((severity) => [severity.toLowerCase(), countOf(severity)])),
+      ...Object.fromEntries(SEVERITIES.map((severity) => [severity.toLowerCase(), tally(severity)])),
       not_reviewed: open,
     },
   }
@@ -97,7 +97,7 @@ function listIncidents(incidents: Incident[], timeZones: string[]): FactTable {
     rows: incidents
       .toSorted((one, other) => SEVERITIES.indexOf(one.severity) - SEVERITIES.indexOf(other.severity))
       .map((incident) => ({
-        name: `${capitalize(incident.category)} at ${incident.site}`,
+        name: `${toWord(incident.category)} at ${incident.site}`,
         note: `${clock.moment(incident.time, incident.timeZone)}, ${incident.officer}${incident.isReviewed ? ', reviewed' : ''}`,
         text: [
           incident.description,
@@ -108,7 +108,7 @@ function listIncidents(incidents: Incident[], timeZones: string[]): FactTable {
         ]
           .filter(Boolean)
           .join('\n'),
-        values: [capitalize(incident.severity)],
+        values: [toWord(incident.severity)],
       })),
     empty: 'None in this report.',
   }
@@ -151,7 +151,7 @@ export function describeIncidents(incidents: Incident[], openShifts: OpenShift[]
   const told =
     incidents.length === 0
       ? `No incidents were reported${openShifts.length > 0 ? ' in finished shifts' : ''}.`
-      : `${count(incidents.length, 'incident')} ${verb} reported${describeSevere(incidents)}.${describeLate(incidents)}`
+      : `${countOf(incidents.length, 'incident')} ${verb} reported${describeSevere(incidents)}.${describeLate(incidents)}`
   const open = describeOpenShifts(openShifts)
   const hasMore = openShifts.some((shift) => shift.incidents.length > 0)
   return (hasMore ? [open, told] : [told, open]).filter(Boolean).join(' ')
@@ -172,9 +172,9 @@ export function describeOpenShifts(shifts: OpenShift[], describe = describeSoFar
   const ended = shifts.filter(({ hasEnded }) => hasEnded)
   return [
     running.length > 0 &&
-      `${count(running.length, 'shift')} ${running.length === 1 ? 'was' : 'were'} still under way${describe(running)} and will be in a later mail.`,
+      `${countOf(running.length, 'shift')} ${running.length === 1 ? 'was' : 'were'} still under way${describe(running)} and will be in a later mail.`,
     ended.length > 0 &&
-      `${count(ended.length, 'shift')} had no report yet${describe(ended)} and will be in a later mail.`,
+      `${countOf(ended.length, 'shift')} had no report yet${describe(ended)} and will be in a later mail.`,
   ]
     .filter(Boolean)
     .join(' ')
@@ -183,5 +183,7 @@ export function describeOpenShifts(shifts: OpenShift[], describe = describeSoFar
 /** Whoever reads only mails must not take a bad night for a quiet one. */
 function describeSoFar(shifts: OpenShift[]): string {
   const incidents = shifts.flatMap((shift) => shift.incidents)
-  return incidents.length > 0 ? `, with ${count(incidents.length, 'incident')} so far${describeSevere(incidents)},` : ''
+  return incidents.length > 0
+    ? `, with ${countOf(incidents.length, 'incident')} so far${describeSevere(incidents)},`
+    : ''
 }

@@ -1,15 +1,15 @@
-import { DEFAULT_CHECKPOINT_CADENCE_MIN, MINUTE_MS } from '../../../../src/config/constants.ts'
+import { DAY_MS, DEFAULT_CHECKPOINT_CADENCE_MIN, HOUR_MS, MINUTE_MS } from '../../../../src/config/constants.ts'
 import { isMistakenShift } from '../../../../src/utils/reports/mistakenShift.ts'
 import { unwrap } from '../clients.ts'
 import { chooseTimeZone } from '../reportClock.ts'
-import { DAY_MS, type ReportPeriod } from './period.ts'
+import type { ReportPeriod } from './period.ts'
 import { type Incident, toIncident } from './records.ts'
 import { OPEN_SHIFT_COLUMNS, type OpenShiftRow, unwrapWhole } from './rows.ts'
 import { isWantedOfficer, isWantedSite } from './schedule.ts'
 import { isTold, prepareNames, type ReportScope, selectRows } from './scope.ts'
 
 /** A phone in a pocket sleeps from one round to the next. */
-const SILENCE_MS = 2 * 3_600_000
+const SILENCE_MS = 2 * HOUR_MS
 const LATENESS_MIN = 15
 
 export interface OpenShift {

@@ -1,12 +1,12 @@
+import { countOf } from '../../../../src/utils/countOf.ts'
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import type { FactTable } from '../figures.ts'
+import { toWord } from '../toWord.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import { describeOpenShifts } from './incidents.ts'
 import type { ReportPeriod } from './period.ts'
 import type { WorkedTime } from './records.ts'
 import {
-  capitalize,
-  count,
   createClock,
   describeOtherDays,
   listTimeZones,
@@ -98,7 +98,7 @@ export async function composePayroll({ source, period }: ReportContext): Promise
             ]
               .filter(Boolean)
               .join(' ') || undefined,
-          values: [capitalize(time.status), writeNumber(time.hours)],
+          values: [toWord(time.status), writeNumber(time.hours)],
         })),
         empty,
       },
@@ -160,7 +160,7 @@ function describeWork(times: WorkedTime[], period: ReportPeriod): string {
   const unapproved = Math.min(lessPending, -change)
   return [
     worked.length > 0
-      ? `${count(officers, 'officer')} worked ${writeHours(sumHours(worked))}.${describeOtherDays(worked, period)}`
+      ? `${countOf(officers, 'officer')} worked ${writeHours(sumHours(worked))}.${describeOtherDays(worked, period)}`
       : 'No new hours were recorded.',
     change !== 0 &&
       `Earlier reports counted ${writeHours(Math.abs(change))} too ${change > 0 ? 'few' : 'many'}${unapproved > 0 ? `; ${writeHours(unapproved)} of them only waited for approval` : ''}.`,

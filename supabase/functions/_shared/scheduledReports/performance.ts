@@ -1,10 +1,10 @@
+import { countOf } from '../../../../src/utils/countOf.ts'
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import { describeOpenShifts, tellIncidents } from './incidents.ts'
 import type { Shift } from './records.ts'
 import {
   average,
-  count,
   countCorrections,
   describeMissedRounds,
   describeOtherDays,
@@ -50,7 +50,7 @@ export async function composePerformance({ source, period }: ReportContext): Pro
     .sort((one, other) => (other.compliance ?? 0) - (one.compliance ?? 0) || sumHours(other.own) - sumHours(one.own))
   const workedCount = officers.filter(({ own }) => own.length > 0).length
   const compliance = average(shifts, 'compliance')
-  const worked = `${count(workedCount, 'officer')} worked ${count(shifts.length, 'shift')}, ${writeHours(sumHours(shifts))} in all.${describeOtherDays(shifts, period)}`
+  const worked = `${countOf(workedCount, 'officer')} worked ${countOf(shifts.length, 'shift')}, ${writeHours(sumHours(shifts))} in all.${describeOtherDays(shifts, period)}`
   return {
     summary: [
       countCorrections(corrections),
@@ -83,7 +83,7 @@ export async function composePerformance({ source, period }: ReportContext): Pro
         columns: ['Officer', 'Hours', 'Compliance', 'Trust'],
         rows: officers.map((officer) => ({
           name: officer.name,
-          note: `${countRated(officer.own)}, ${count(officer.incidents, 'incident')} reported`,
+          note: `${countRated(officer.own)}, ${countOf(officer.incidents, 'incident')} reported`,
           values: [
             writeNumber(sumHours(officer.own)),
             writeScore(officer.compliance).value,
@@ -114,5 +114,5 @@ export async function composePerformance({ source, period }: ReportContext): Pro
 function countRated(shifts: Shift[]): string {
   const ratedCount = shifts.filter(({ compliance }) => compliance !== null).length
   const isPart = ratedCount > 0 && ratedCount < shifts.length
-  return count(shifts.length, 'shift') + (isPart ? ` (${ratedCount} with a compliance score)` : '')
+  return countOf(shifts.length, 'shift') + (isPart ? ` (${ratedCount} with a compliance score)` : '')
 }

@@ -1,8 +1,8 @@
+import { DAY_MS, HOUR_MS } from '../../../../src/config/constants.ts'
 import type { ReportFrequency } from '../../../../src/types/scheduledReport.ts'
 
-export const DAY_MS = 86_400_000
 /** So long after midnight a shift belongs to the night of which a daily mail tells: later ones are the next day's. */
-const NIGHT_MS = DAY_MS / 6
+const NIGHT_MS = 4 * HOUR_MS
 
 /** The days that a report covers, on the calendar of its zone. A shift belongs to the day on which it began at its site. */
 export interface ReportPeriod {

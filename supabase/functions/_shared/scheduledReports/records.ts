@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../../../../src/config/constants.ts'
 import { findEntryMedia } from '../../../../src/utils/entryMedia.ts'
 import { describeCorrection, UNFINISHED } from '../../../../src/utils/reports/reportState.ts'
 import { describeUnrecordedEnd } from '../../../../src/utils/reports/unrecordedEnd.ts'
@@ -5,8 +6,6 @@ import { chooseTimeZone } from '../reportClock.ts'
 import { readTimes } from '../shiftRecord.ts'
 import type { IncidentRow, ReportRow, ShiftRow, WorkedRow } from './rows.ts'
 import { round } from './words.ts'
-
-const HOUR_MS = 3_600_000
 
 export interface Shift {
   officerId: string

@@ -1,6 +1,7 @@
+import { DAY_MS } from '../../../../src/config/constants.ts'
 import type { ScheduleColumns } from '../../../../src/types/scheduledReport.ts'
 import type { ClientOfSite } from '../../../../src/utils/clientOfSite.ts'
-import { DAY_MS, type Told } from './period.ts'
+import type { Told } from './period.ts'
 
 /** Hours that have waited longer for a payroll were paid without one, and of a site that was away for longer nobody waits. */
 export const MAX_MISSED_MS = 62 * DAY_MS

@@ -1,9 +1,9 @@
+import { countOf } from '../../../../src/utils/countOf.ts'
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import { describeIncidents, rateIncidents, tellIncidents } from './incidents.ts'
 import {
   average,
-  count,
   countCorrections,
   describeMissedRounds,
   describeOtherDays,
@@ -37,7 +37,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
   const timeZones = listTimeZones([...shifts, ...openShifts, ...corrections, ...incidents])
   const news = tellIncidents(incidents, openShifts, timeZones)
   const hours = sumHours(shifts)
-  const worked = `${count(officers, 'officer')} worked ${count(shifts.length, 'shift')} at ${count(sites.length, 'site')}, ${writeHours(hours)} in all.${describeOtherDays(shifts, period)}`
+  const worked = `${countOf(officers, 'officer')} worked ${countOf(shifts.length, 'shift')} at ${countOf(sites.length, 'site')}, ${writeHours(hours)} in all.${describeOtherDays(shifts, period)}`
   return {
     summary: [
       countCorrections(corrections),

@@ -1,3 +1,4 @@
+import { countOf } from '../../../../src/utils/countOf.ts'
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import { averageScores, COUNTED_ONCE } from '../../../../src/utils/reports/compliance.ts'
 import { nameChangedClocks, nameDoubledClock } from '../../../../src/utils/reports/reportDateTime.ts'
@@ -67,7 +68,7 @@ export function groupBySite(shifts: Shift[]): { site: string; own: Shift[] }[] {
 /** A mail that comes for them alone has to say so first. */
 export function countCorrections(corrections: unknown[]): string {
   return corrections.length > 0
-    ? `Since the last report, ${count(corrections.length, 'earlier shift')} had to be corrected.`
+    ? `Since the last report, ${countOf(corrections.length, 'earlier shift')} had to be corrected.`
     : ''
 }
 
@@ -139,7 +140,7 @@ export function describeMissedRounds(shifts: Pick<Shift, 'rounds' | 'compliance'
       // A whole watch without a scan has a score, and names what is missing.
       ({ rounds, compliance }) => rounds?.includes(remark) || (remark === NOTHING_SCANNED && compliance === 0),
     )
-    return length > 0 ? `In ${count(length, 'shift')}, ${remark[0]?.toLowerCase()}${remark.slice(1)}` : []
+    return length > 0 ? `In ${countOf(length, 'shift')}, ${remark[0]?.toLowerCase()}${remark.slice(1)}` : []
   })
   return remarks.join(' ')
 }
@@ -147,7 +148,7 @@ export function describeMissedRounds(shifts: Pick<Shift, 'rounds' | 'compliance'
 /** Of many shifts, a mail lists some: "No incidents", and a low score, may be the word of a dead phone. */
 export function describeUnfinished(shifts: { isUnfinished: boolean }[]): string {
   const { length } = shifts.filter(({ isUnfinished }) => isUnfinished)
-  return length > 0 ? `${count(length, 'shift')} may still lack entries from the officer's phone.` : ''
+  return length > 0 ? `${countOf(length, 'shift')} may still lack entries from the officer's phone.` : ''
 }
 
 /** Shifts that the report of their own days could not know yet. */
@@ -173,14 +174,6 @@ export function describeMoved(earlier: { wasMoved?: boolean }[]): string {
   return earlier.some(({ wasMoved }) => wasMoved)
     ? ' Shifts whose client was put right since may have been told before.'
     : ''
-}
-
-export function count(number: number, noun: string): string {
-  return `${number} ${noun}${number === 1 ? '' : 's'}`
-}
-
-export function capitalize(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1).toLowerCase()
 }
 
 export function writeDay(day: string): string {

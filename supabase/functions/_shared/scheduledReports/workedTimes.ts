@@ -1,6 +1,6 @@
+import { DAY_MS } from '../../../../src/config/constants.ts'
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import { findMissedSince, prepareJudgement, wasToldBy } from './payrollJudgement.ts'
-import { DAY_MS } from './period.ts'
 import { countHours, countWaitingHours, toWorkedTime, type WorkedTime } from './records.ts'
 import { findSite, readAt, unwrapWhole, WORKED_COLUMNS, type WorkedRow } from './rows.ts'
 import { findLeftSite, isWantedOfficer, isWantedSite } from './schedule.ts'
