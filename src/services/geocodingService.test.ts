@@ -97,7 +97,12 @@ test.each([
   ['500 Washington St, Boston MA 02108', 'MA'],
   ['500 Washington St Boston MA 02108-1234, USA', 'MA'],
   ['1200 Pennsylvania Ave, Denver CO', 'CO'],
-  ['500 Washington St, Apt 12345', 'WA'],
+  ['12 Hill Rd, Olympia, Washington 98501, United States', 'WA'],
+  ['12 Hill Rd, Dallas, Texas, USA', 'TX'],
+  ['350 5th Ave, New York', 'NY'],
+  ['500 Washington St, Apt 12345', undefined],
+  ['740 Washington St, Dorchester', undefined],
+  ['40 E Ohio St, Chicago 60611', undefined],
   ['100 5th Ave NE', undefined],
   ['12 Hill Rd', undefined],
 ])('%s lies in %s', (address, state) => {
@@ -120,6 +125,7 @@ test.each([
 
 test.each([
   [61.2, -149.9, 'Anchorage, AK', undefined],
+  [34.02, -118.4, '9770 Washington Blvd, Culver City', undefined],
   [51.5, -0.12, 'London', 'Coordinates are outside the United States'],
   [34.05, -118.25, 'Dallas, TX', 'Coordinates are in Los Angeles but address is in Texas'],
 ])('%d, %d for %s: %s', (lat, lng, address, reason) => {

@@ -124,6 +124,44 @@ it('tells one client of the own shifts, whole nights, and of those under way', a
   expect((await tell(10))?.incompleteShiftWarnings.join()).not.toContain('began after midnight')
 })
 
+it('tells how an incident ended also in words that an officer wrote before it', async () => {
+  const colleague = await readRow<{ id: string }>("select id from profiles where email = 'elena.torres@demo.test'")
+  const { id: siteId } = await readRow<{ id: string }>(
+    `insert into sites (organization_id, name, timezone) values ($1, 'Depot', 'America/Los_Angeles') returning id`,
+    [officer.organizationId],
+  )
+  const work = async (guardId: string, start: string, entries: [type: string, time: string, content: string][]) => {
+    const { id } = await readRow<{ id: string }>(
+      `insert into shifts (user_id, site_id, start_time, end_time, status)
+       values ($1, $2, $3::timestamptz, $3::timestamptz + interval '8 hours', 'COMPLETED') returning id`,
+      [guardId, siteId, start],
+    )
+    for (const [type, time, content] of entries) {
+      await backend.sql(
+        `insert into log_entries (user_id, shift_id, site_id, type, content, audience, "timestamp")
+         values ($1, $2, $3, $4, $5, 'both', $6)`,
+        [guardId, id, siteId, type, content, time],
+      )
+    }
+    await backend.sql(
+      `insert into shift_reports (guard_id, guard_name, shift_id, site_id, status, date, shift_start_time, shift_end_time)
+       select user_id, 'Marcus', id, site_id, 'INCIDENT_REVIEW', (start_time at time zone timezone)::date, start_time,
+         end_time from shifts where id = $1`,
+      [id],
+    )
+  }
+  await work(officer.id, '2026-06-09T22:00-07', [
+    ['OBSERVATION', '2026-06-09T23:10-07', '[GENERAL] All clear at the ramp'],
+    ['INCIDENT', '2026-06-10T05:40-07', 'Alarm in hall B'],
+    ['OBSERVATION', '2026-06-10T05:50-07', '[GENERAL] Waiting for the relief to look'],
+  ])
+  await work(colleague.id, '2026-06-10T06:00-07', [['OBSERVATION', '2026-06-10T06:20-07', '[GENERAL] All clear']])
+  const day = new Date(2026, 5, 9)
+  const night = await generateSiteReportSummary(siteId, day, day, officer.organizationId)
+  const { metadata } = night?.fieldEvents.find(({ type }) => type === 'INCIDENT') ?? {}
+  expect(metadata?.actionTaken).toBe('Later notes: All clear')
+})
+
 it('names incidents after midnight by the clock of a site that is hours ahead of the office', async () => {
   const { id: siteId } = await readRow<{ id: string }>(
     `insert into sites (organization_id, name, timezone) values ($1, 'Ferry Bar', 'Asia/Tokyo') returning id`,

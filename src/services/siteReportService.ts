@@ -201,19 +201,21 @@ async function fetchShiftFieldEvents(shifts: SiteShift[]): Promise<SiteFieldEven
     ),
   )
   const rows = (await logFailure(logger, 'Error fetching site field events:', Promise.all(readings))).flat()
-  const told = rows.map(({ content }) => content).join('\n')
   return rows
     .flatMap((row) => {
       const shift = shiftsById.get(row.shift_id)
-      return shift ? [mapFieldEventRow(addUntoldNotes(row, told), shift)] : []
+      return shift ? [mapFieldEventRow(addUntoldNotes(row, rows), shift)] : []
     })
     .filter((event) => !isAfterWatch(event, shiftsById.get(event.shiftId)?.shiftEndTime))
     .sort((one, other) => one.timestamp - other.timestamp)
 }
 
 /** How an incident ended may stand in the watch of a relief, which is told under the next day. */
-function addUntoldNotes(row: FieldEventRow, told: string): FieldEventRow {
-  const notes = row.later_notes?.split(' · ').filter((note) => !told.includes(note))
+function addUntoldNotes(row: FieldEventRow, told: FieldEventRow[]): FieldEventRow {
+  // The same words, such as "All clear", may have been said of an earlier round. Those of photos end in a quotation mark.
+  const isTold = (note: string) =>
+    told.some(({ timestamp, content }) => timestamp > row.timestamp && content.replace(/"$/, '').endsWith(note))
+  const notes = row.later_notes?.split(' · ').filter((note) => !isTold(note))
   if (!notes?.length) return row
   const actionTaken = addLaterNotes(row.metadata?.actionTaken as string | undefined, notes.join(' · '))
   return { ...row, metadata: { ...row.metadata, actionTaken } }

@@ -66,7 +66,11 @@ const STATES_BY_TIME_ZONE = {
   'Pacific/Honolulu': 'HI',
 }
 
-const STATE_NAMES = new RegExp(Object.values(US_STATE_NAMES).join('|'), 'gi')
+/** At the end alone: streets and towns are named after other states. */
+const STATE_NAME = new RegExp(
+  `(${Object.values(US_STATE_NAMES).join('|')})(?:,?\\s*\\d{5}(?:-\\d{4})?)?(?:,?\\s*(?:USA?|United States.*))?$`,
+  'i',
+)
 
 const STATE_CODES = [
   /,\s*([a-z]{2})\s+\d{5}/i,
@@ -83,8 +87,7 @@ export function extractStateFromAddress(address: string): string | undefined {
     const code = pattern.exec(address.trim())?.[1]?.toUpperCase()
     if (code && code in US_STATE_NAMES) return code
   }
-  // The last one: streets and towns are named after other states. Matched whole, West Virginia is not Virginia.
-  const named = address.match(STATE_NAMES)?.at(-1)?.toLowerCase()
+  const named = STATE_NAME.exec(address.trim())?.[1]?.toLowerCase()
   return Object.keys(US_STATE_NAMES).find((code) => US_STATE_NAMES[code]?.toLowerCase() === named)
 }
 

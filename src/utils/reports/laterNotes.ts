@@ -7,8 +7,8 @@ export function addLaterNotes(actionTaken: string | undefined, notes: string | n
 export function tellLaterNotes(text: string, incidents: { description: string; actionTaken?: string }[] = []): string {
   return incidents
     .flatMap(({ description, actionTaken = '' }) => {
-      const [label, notes = ''] = /Later notes: (.+)$/s.exec(actionTaken) ?? []
-      return !label || text.includes(notes) ? [] : `- **${description}** ${label}`
+      const [notes] = /Later notes: .+$/s.exec(actionTaken) ?? []
+      return !notes || text.includes(notes) ? [] : `- **${description}** ${notes}`
     })
     .join('\n')
 }

@@ -40,3 +40,13 @@ it('plays the videos of an entry, and says which files have not arrived', async 
   screen.getByText("Some files are still on the officer's phone.")
   expect(screen.queryByText(/image\(s\) attached/)).toBeNull()
 })
+
+it("doesn't take an officer's note about the supervisor for the assistant's words", async () => {
+  const content = 'Supervisor: Dan Moss, came by at 2'
+  vi.mocked(fetchOfficerChat).mockResolvedValue([
+    { id: 'note', type: LogEntryType.OBSERVATION, content, timestamp: new Date().toISOString(), metadata: {} },
+  ])
+  render(<OfficerChatViewer isOpen onClose={() => {}} officerId="ann" officerName="Ann" />)
+  await screen.findByText(content)
+  expect(screen.queryByText('AI Assistant')).toBeNull()
+})

@@ -116,7 +116,7 @@ function followLine(shown: OfficerChatRow[], change: RowChange<OfficerChatRow>):
 
 function Message({ message, officerName }: { message: OfficerChatRow; officerName: string }) {
   const content = message.content ?? ''
-  const isAssistant = /^(AI|Supervisor):/.test(content)
+  const isAssistant = message.type === LogEntryType.CHAT && /^(AI|Supervisor):/.test(content)
   const phonePlace = describePhonePlace(message.metadata)
   return (
     <div className={classNames('flex max-w-[85%] flex-col items-start gap-1', !isAssistant && 'items-end! self-end')}>

@@ -37,3 +37,24 @@ it('mails what came after the report, an incident first among many scans, and ho
     /^## Added After the Report\n- Came in Mar 1, 2026, 9:00 AM: Robbery \(3:00 AM\); Gate 1 .*; and 2 more\n\nThe officer recorded 1 incident\.\n\n- \*\*\[NOISE\] Dog\*\* Later notes: Its owner came\.\n\n\*\*Photos and videos:\*\* 2\. .* Some files are still on the officer's phone\.$/,
   )
 })
+
+it('mails how an incident ended also where the text has the same words of an earlier round', async () => {
+  const at = (time: string) => Date.parse(`2026-03-01T${time}Z`)
+  const structuredData = gatherShiftFacts({
+    shiftStartTime: at('00:00'),
+    shiftEndTime: at('08:00'),
+    entries: [
+      { id: '1', type: 'OBSERVATION', content: '[GENERAL] All clear', timestamp: at('02:00') },
+      { id: '2', type: 'INCIDENT', content: 'Alarm in hall B', timestamp: at('07:50'), laterNotes: 'All clear' },
+    ],
+    checkpoints: [],
+    locationPingCount: 0,
+  })
+  const summary = '## Observations\n- 2:00 AM: All clear\n\n## Incidents\n- Alarm in hall B'
+  const report = { id: 'r1', guardName: 'Bo', summary } as ShiftReport
+  const details = { structuredData, media: [], isLoading: false }
+  const { result } = renderHook(() => useReportDelivery(report, details, 'UTC'), { wrapper: ToastProvider })
+  await act(async () => result.current.email.setRecipient('ann@client.test'))
+  await act(() => result.current.email.run())
+  expect(vi.mocked(sendReportEmail).mock.lastCall?.[0]).toContain('**Alarm in hall B** Later notes: All clear')
+})

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { describeExpiry } from './adminTools.ts'
+import { ADMIN_TOOLS, describeExpiry } from './adminTools.ts'
 import { createAssistantClock } from './clock.ts'
 
 it.each([
@@ -9,4 +9,12 @@ it.each([
 ])('on the evening of November 29 in Oakland, a card until %s %s', (lastDay, told) => {
   const clock = createAssistantClock('America/Los_Angeles', Date.parse('2027-11-30T01:14Z'))
   expect(describeExpiry(`${lastDay}T00:00:00+00:00`, clock)).toBe(told)
+})
+
+it.each([
+  ['Which checkpoints were missed last night?', 'recent_alerts'],
+  ['Who was late on the rounds?', 'recent_alerts'],
+  ['How many calls for help were there tonight, and who answered them?', 'recent_incidents'],
+])('"%s" is answered from %s, among others', (question, name) => {
+  expect(ADMIN_TOOLS.find((tool) => tool.name === name)?.about.test(question)).toBe(true)
 })

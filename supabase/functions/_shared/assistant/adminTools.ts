@@ -1,6 +1,7 @@
 import { DAY_MS, DEFAULT_CHECKPOINT_CADENCE_MIN, HOUR_MS, MINUTE_MS } from '../../../../src/config/constants.ts'
 import { countOf } from '../../../../src/utils/countOf.ts'
 import { groupBy } from '../../../../src/utils/groupBy.ts'
+import { COUNTED_ONCE } from '../../../../src/utils/reports/compliance.ts'
 import { nameSitesApart } from '../../../../src/utils/siteNames.ts'
 import type { Admin } from '../caller.ts'
 import { unwrap } from '../clients.ts'
@@ -32,8 +33,16 @@ export const ADMIN_TOOLS: AssistantTool[] = [
     about: /patrol|on (duty|shift|site)|where|working|active|who is|right now/i,
     run: readOfficersOnPatrol,
   },
-  { name: 'recent_incidents', about: /incident|alert|alarm|happen|problem|emergenc|critical/i, run: readIncidents },
-  { name: 'recent_alerts', about: /alert|alarm|happen|problem|emergenc|silent|safe/i, run: readAlerts },
+  {
+    name: 'recent_incidents',
+    about: /incident|alert|alarm|happen|problem|emergenc|critical|help|\bsos\b/i,
+    run: readIncidents,
+  },
+  {
+    name: 'recent_alerts',
+    about: /alert|alarm|happen|problem|emergenc|help|\bsos\b|silent|safe|missed|late|rounds?\b/i,
+    run: readAlerts,
+  },
   { name: 'weekly_activity', about: /activit|trend|scan|observation|how many|incident.*week/i, run: readActivity },
   { name: 'expiring_cards', about: /card|licen[cs]e|expir|credential|certif/i, run: readExpiringCards },
   { name: 'expiring_certificates', about: /expir|credential|certif/i, run: readExpiringCertificates },
@@ -333,6 +342,7 @@ async function readCompliance({ client, organizationId }: Admin, clock: Assistan
   const lines = nameSitesApart(sites)
     .sort((one, other) => one.mean - other.mean)
     .map(({ name, mean, shiftCount }) => `**${name}**: ${Math.round(mean)} % over ${countOf(shiftCount, 'shift')}`)
+  if (lines.length > 0) lines.push(COUNTED_ONCE)
   return writeSection('Checkpoint compliance of the last 7 days', lines, 'No shift of the last 7 days has a score.')
 }
 
