@@ -154,6 +154,7 @@ test('Back and an alert ask before typed text is lost, and leave no dead entry b
     await page.getByLabel('Site Name').fill('Wrong Pier')
     if (closing === 'Discard') await page.keyboard.press('Escape')
     await page.getByRole('dialog').getByRole('button', { name: closing, exact: true }).click()
+    if (closing === 'Close') await button(page, 'Discard').click()
     await expect(page.getByRole('dialog')).toBeHidden()
   }
   expect(await rows(`sites?organization_id=eq.${organizationId}&select=name`)).toEqual([{ name }])

@@ -38,6 +38,7 @@ function FeedbackForm({ onClose, user, organizationId }: Omit<FeedbackModalProps
       description="Help us improve Tarvoxen Quarn"
       closeLabel="Close feedback"
       isForm
+      isSaved={form.isSent}
       footer={
         !form.isSent && (
           <>

@@ -26,9 +26,9 @@ export interface ModalProps {
   footer?: ReactNode
   /** While something runs that must not be left, nothing closes the dialog. */
   isLocked?: boolean
-  /** A press beside the dialog does not throw away what was typed into it. */
+  /** A press beside the dialog does not throw away what was entered. */
   hasEntries?: boolean
-  /** The same; Escape, the browser's Back and `leaveForm` ask first where something was typed. */
+  /** The same; cross, Escape, the browser's Back and `leaveForm` ask first where something was typed, or `hasEntries`. */
   isForm?: boolean
   /** All that was typed into the form is stored: it closes without a question. */
   isSaved?: boolean
@@ -92,10 +92,10 @@ export function Modal({ isOpen: isWanted = true, ...content }: ModalProps & { su
 
 function ModalContent(props: ModalContentProps) {
   const { surface, title, description, children, footer, isLocked = false, className, onClose } = props
-  const { closeLabel = 'Close', isForm = false, isSaved = false } = props
+  const { closeLabel = 'Close', isForm = false, isSaved = false, hasEntries: isChanged = false } = props
   const giveFocusBack = useReturnedFocus()
   const lastFocusPath = useRef<Element[]>([])
-  const guard = useEntryGuard({ isForm, isSaved, isLocked, onClose })
+  const guard = useEntryGuard({ isForm, isChanged, isSaved, isLocked, onClose })
   useSpentTouch()
 
   function hearEscape(event: globalThis.KeyboardEvent) {
@@ -144,7 +144,7 @@ function ModalContent(props: ModalContentProps) {
             className,
           )}
         >
-          {surface.grabBar?.(() => (guard.hasEntries ? guard.ask() : onClose()))}
+          {surface.grabBar?.(guard.close)}
           <header className={classNames('flex items-start gap-3', MODAL_STYLES.MODAL_HEADER)}>
             {surface.icon}
             <div className="min-w-0 flex-1 self-center">
@@ -161,7 +161,7 @@ function ModalContent(props: ModalContentProps) {
               size={surface.hasLargeClose ? 'lg' : 'sm'}
               disabled={isLocked}
               onMouseDown={keepFocus}
-              onClick={onClose}
+              onClick={guard.close}
               className={surface.hasLargeClose ? 'rounded-full! border border-border-strong bg-card' : CLOSE_IN_LINE}
             />
           </header>

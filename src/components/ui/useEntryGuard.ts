@@ -15,6 +15,8 @@ export const isBackHeld = () => openForms.length > 0
 
 interface EntryGuardOptions {
   isForm: boolean
+  /** The form knows of entries itself: what is chosen with a button is no input. */
+  isChanged: boolean
   /** Nothing would be lost: Back just closes the form. */
   isSaved: boolean
   isLocked: boolean
@@ -25,10 +27,11 @@ interface EntryGuardOptions {
  * Asks before a form throws away what was typed: on Escape, on the browser's Back, and on the way to another screen.
  * Back is met by an entry of its own in the browser's history, which goes with the form.
  */
-export function useEntryGuard({ isForm, isSaved, isLocked, onClose }: EntryGuardOptions) {
+export function useEntryGuard({ isForm, isChanged, isSaved, isLocked, onClose }: EntryGuardOptions) {
   // The browser's history outlives a reload.
   const [id] = useState(() => crypto.randomUUID())
   const [isTouched, setIsTouched] = useState(false)
+  if (isForm && isChanged && !isTouched) setIsTouched(true)
   /** `from` is the field that had the focus; `leave` leads on once the entries are given up. */
   const [question, setQuestion] = useState<{ from: Element | null; leave?: () => void } | null>(null)
   const hasEntries = isTouched && !isSaved
@@ -85,6 +88,10 @@ export function useEntryGuard({ isForm, isSaved, isLocked, onClose }: EntryGuard
     hasEntries,
     isAsking: question !== null,
     ask,
+    close() {
+      if (!hasEntries) onClose()
+      else if (!question) ask()
+    },
     touch: () => isForm && setIsTouched(true),
     keepEditing,
     discard,

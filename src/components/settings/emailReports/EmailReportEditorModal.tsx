@@ -31,6 +31,7 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
       description="Configure report details and recipients"
       onClose={onClose}
       isForm
+      hasEntries={editor.isChanged}
       onEnter={editor.canSave ? editor.save : undefined}
       footer={
         <>

@@ -32,7 +32,8 @@ export function useReportEditor({
   onSave,
   onClose,
 }: ReportEditorInputs) {
-  const [form, setForm] = useState(() => startForm(sites, existing))
+  const [original] = useState(() => startForm(sites, existing))
+  const [form, setForm] = useState(original)
   const [address, setAddress] = useState('')
   const [isRefused, setIsRefused] = useState(false)
   const change = (changes: Partial<ReportForm>) => setForm((shown) => ({ ...shown, ...changes }))
@@ -83,6 +84,7 @@ export function useReportEditor({
 
   return {
     ...{ form, change, address, isRefused },
+    isChanged: JSON.stringify(form) !== JSON.stringify(original),
     /** What no email has told of them yet is told by none, unless they stay until the next. */
     leaving,
     typeAddress(text: string) {

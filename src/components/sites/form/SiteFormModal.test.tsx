@@ -198,3 +198,26 @@ it('leaves a site where it is when the map does not know its new address, until 
   const place = await readRow('select address, location_lat::float as lat from sites where id = $1', [site.id])
   expect(place).toEqual({ address: 'New Quay 1', lat: 37.81 })
 })
+
+it.each([
+  [
+    'another client',
+    () => {
+      fireEvent.click(screen.getByLabelText(/^Client/))
+      fireEvent.click(screen.getByRole('option', { name: 'Quayside' }))
+    },
+  ],
+  [
+    'a deletion',
+    () => {
+      openTab(/^Checkpoints/)
+      press('Delete Gate')
+    },
+  ],
+])('asks before Escape gives up %s, which only "Save Changes" stores', (_, choose) => {
+  choose()
+  fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' })
+  expect(onClose).not.toHaveBeenCalled()
+  press('Discard')
+  expect(onClose).toHaveBeenCalledOnce()
+})

@@ -36,6 +36,8 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
     site: inputs.site,
     siteName: form.draft.name,
   })
+  // Like another client, it waits for "Save Changes".
+  const hasDeletion = form.draft.checkpoints.length < (inputs.site?.checkpoints.length ?? 0)
   const [isAddingClient, setIsAddingClient] = useState(false)
   const isPhone = useMediaQuery('(width < 40rem)')
   const isWizard = isPhone && !form.isEditing
@@ -58,6 +60,7 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
       }
       onClose={inputs.onClose}
       isForm
+      hasEntries={form.hasNewClient || hasDeletion || checkpointEditor.hasEntries}
       isSaved={form.isSaved && !checkpointEditor.hasEntries}
       footer={
         <>
