@@ -7,7 +7,6 @@ import { Button } from '../ui/Button'
 import { lazyWithRetryNamed } from '../ui/lazyWithRetry'
 import { Notice } from '../ui/Notice'
 // Not by their folder's index, which would bring the skeletons of every screen to each home.
-import { SkeletonTable } from '../ui/Skeleton/lists'
 import { SkeletonCommandCenter } from '../ui/Skeleton/SkeletonCommandCenter'
 import { SkeletonStatGrid } from '../ui/Skeleton/SkeletonStatGrid'
 import { ErrorBoundary } from './ErrorBoundary'
@@ -17,6 +16,8 @@ import { AdminDashboard, SuperAdminDashboard } from './screens'
 import { type DashboardShellState, useDashboardShell } from './useDashboardShell'
 import { useSignOutQuestion } from './useSignOutQuestion'
 
+// Only operators need it.
+const SkeletonTable = lazyWithRetryNamed(() => import('../ui/Skeleton/lists'), 'SkeletonTable')
 const EmergencyAlerts = lazyWithRetryNamed(() => import('../command/EmergencyAlerts'), 'EmergencyAlerts')
 
 const ADMINISTRATORS = [UserRole.ADMIN, UserRole.SUPER_ADMIN]
@@ -85,7 +86,13 @@ function Home({ shell }: { shell: DashboardShellState }) {
   if (isSuperAdmin && shell.isSuperAdminConsoleOpen) {
     return (
       <ErrorBoundary>
-        <Suspense fallback={<SkeletonTable className="m-4 sm:m-6" />}>
+        <Suspense
+          fallback={
+            <Suspense fallback={null}>
+              <SkeletonTable className="m-4 sm:m-6" />
+            </Suspense>
+          }
+        >
           <SuperAdminDashboard onExitSuperAdmin={shell.closeConsole} />
         </Suspense>
       </ErrorBoundary>
