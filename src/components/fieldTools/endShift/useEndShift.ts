@@ -13,7 +13,7 @@ import {
   readHandoffDraft,
   saveHandoffDraft,
 } from '../../../services/reports/handoffDraftStore'
-import { holdShiftReport, UNREAD_NOTE } from '../../../services/reports/pendingShiftReports'
+import { holdShiftReport } from '../../../services/reports/pendingShiftReports'
 import {
   clearRememberedAcknowledgedHandoffLink,
   getRememberedAcknowledgedHandoffLink,
@@ -162,7 +162,13 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
       backupReason = error.backupReason
       toast.warning('Report Saved Locally', error.message)
       if (handoff.notes.trim())
-        toast.addToast({ type: 'warning', title: 'Handoff Note Not Sent', message: UNREAD_NOTE, duration: 15_000 })
+        toast.addToast({
+          type: 'warning',
+          title: 'Handoff Note Not Sent',
+          // Still true when the phone is looked at later.
+          message: 'Nobody can read it before this phone has a network: please tell your relief what it says.',
+          duration: 15_000,
+        })
     }
     const tellPlace = (end = shift, found = figures) => reportOffSiteEnd(end, found, organizationId, statedEnd.time)
     if (figures.endLocation.status !== 'unknown' || forgottenSince !== null) void tellPlace()
