@@ -112,6 +112,37 @@ it('keeps a text that was changed while the timeline was being read', async () =
   expect(readContents(timeline)).toEqual(['Changed', 'Entry 2'])
 })
 
+it('keeps a text whose change is still on its way when the timeline is read again', async () => {
+  const [entry] = await addEntries(2)
+  const { result, rerender } = renderHook(() => useGuardLogs(userId, shiftStart, shiftId), { wrapper: ToastProvider })
+  await vi.waitFor(() => expect(result.current.hasMoreDbLogs).toBe(false), { timeout: 10_000 })
+  const { fetch } = globalThis
+  let release = () => {}
+  const released = new Promise<void>((done) => {
+    release = done
+  })
+  const read = vi.fn()
+  vi.stubGlobal('fetch', async (...[address, options]: Parameters<typeof fetch>) => {
+    if (options?.method === 'PATCH') await released
+    const answer = await fetch(address, options)
+    if (String(address).includes('shift_id=eq.')) read()
+    return answer
+  })
+  let changing = Promise.resolve()
+  act(() => {
+    changing = result.current.updateLog(entry?.id ?? '', 'Changed')
+  })
+  // As after a lost line.
+  shiftStart += 1
+  rerender()
+  await vi.waitFor(() => expect(read).toHaveBeenCalled())
+  await act(() => new Promise((done) => setTimeout(done, 100)))
+  vi.unstubAllGlobals()
+  expect(result.current.logs.map(({ content }) => content)).toEqual(['Changed', 'Entry 2'])
+  release()
+  await act(() => changing)
+})
+
 it('forgets what was deleted on another device while this one slept', async () => {
   const [entry] = await addEntries(2)
   const timeline = await openTimeline(2)

@@ -23,6 +23,8 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
   const [logs, setLogs] = useState(() => readTimelineCache(userId, shiftId))
   const newestLogs = useRef(logs)
   const [queuedIds, setQueuedIds] = useState<string[]>([])
+  /** The entries whose corrections are on their way. */
+  const corrected = useRef<string[]>([])
   const readingUnderWay = useRef<Promise<void> | null>(null)
   const [hasMoreDbLogs, setHasMoreDbLogs] = useState(true)
   const [isLoadingMore, setIsLoadingMore] = useState(false)
@@ -37,8 +39,9 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
       try {
         if (isBackendConfigured()) {
           const before = newestLogs.current
+          const unsettled = [...corrected.current]
           const stored = await fetchShiftTimeline(owner.shiftId, owner.conversationId)
-          change((current) => followStored(current, before, stored))
+          change((current) => followStored(current, before, stored, unsettled))
         }
         setHasMoreDbLogs(false)
       } catch (error) {
@@ -74,6 +77,7 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
   async function correct(id: string, show: () => void, store: () => Promise<void>, [title, message]: [string, string]) {
     const before = newestLogs.current.filter((entry) => entry.id === id)
     show()
+    corrected.current.push(id)
     try {
       await store()
     } catch (error) {
@@ -81,6 +85,8 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
       change((current) => mergeTimeline(current, before))
       toast.error(title, readFailureMessage(error, message))
       throw error
+    } finally {
+      corrected.current.splice(corrected.current.indexOf(id), 1)
     }
   }
   /** Rejects when the text could not be stored, after the officer was told. */
@@ -123,11 +129,14 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
   }
 }
 
-/** The list after a reading that began when it was as `before`. */
-function followStored(current: LogEntry[], before: LogEntry[], stored: LogEntry[]): LogEntry[] {
+/** The list after a reading that began when it was as `before`, and corrections of the `unsettled` were on their way. */
+function followStored(current: LogEntry[], before: LogEntry[], stored: LogEntry[], unsettled: string[]): LogEntry[] {
   const contents = new Map(current.map(({ id, content }) => [id, content]))
   // What was changed or deleted while the answer was on its way is in it as it was.
-  const changed = new Set(before.filter(({ id, content }) => contents.get(id) !== content).map(({ id }) => id))
+  const changed = new Set([
+    ...unsettled,
+    ...before.filter(({ id, content }) => contents.get(id) !== content).map(({ id }) => id),
+  ])
   const storedIds = new Set(stored.map(({ id }) => id))
   // To a dead session the backend shows nothing.
   const deleted = new Set(
