@@ -58,7 +58,14 @@ it('names silent phones and missed rounds to who asks for alerts, and who has se
        ('GUARD_UNRESPONSIVE', 'Ben at Mill: phone silent.', $1, $2, now() - interval '2 hours', now(), 'Dana')`,
     [officer.id, officer.organizationId],
   )
+  await backend.sql(
+    `insert into admin_alerts (type, details, officer_id, organization_id)
+     select 'LOW_BATTERY', 'Cy missed Gate ' || n, $1, $2 from generate_series(1, 60) n`,
+    [officer.id, officer.organizationId],
+  )
+  await backend.sql("update admin_alerts set type = 'MISSED_SCAN' where type = 'LOW_BATTERY'")
   const { response } = await askAdminAgent('Were there any alerts or problems tonight?', 'c')
   expect(response).toMatch(/Ann at Dock: phone silent\.$/m)
   expect(response).toMatch(/Ben at Mill: phone silent\. \(answered by Dana\)$/m)
+  expect(response).toMatch(/^- and 12 more$/m)
 })

@@ -151,7 +151,6 @@ async function readAlerts({ client, organizationId }: Admin, clock: AssistantClo
       .is('metadata->incidentId', null)
       .gte('timestamp', new Date(clock.now - DAY_MS).toISOString())
       .order('timestamp', { ascending: false })
-      .limit(MAX_ALERTS)
       .overrideTypes<
         {
           type: string
@@ -164,12 +163,16 @@ async function readAlerts({ client, organizationId }: Admin, clock: AssistantClo
         { merge: false }
       >(),
   )
-  const lines = rows.map(({ type, details, timestamp, occurred_at: occurredAt, ...answer }) => {
+  // One missed round brings an alert for each checkpoint: they must not push out a silent phone.
+  const isRound = ({ type }: { type: string }) => type === 'MISSED_SCAN'
+  const told = [...rows.filter((row) => !isRound(row)), ...rows.filter(isRound)].slice(0, MAX_ALERTS)
+  const lines = told.map(({ type, details, timestamp, occurred_at: occurredAt, ...answer }) => {
     // A silence is told when it is noticed.
     const time = type === 'GUARD_UNRESPONSIVE' ? timestamp : (occurredAt ?? timestamp)
     const state = answer.answered_at ? ` (answered by ${answer.answered_by_name ?? 'a colleague'})` : ''
     return `${clock.moment(time)}: ${toLine(details)}${state}`
   })
+  if (rows.length > told.length) lines.push(`and ${rows.length - told.length} more`)
   return writeSection('Other alerts of the last 24 hours', lines, 'There were no other alerts in the last 24 hours.')
 }
 
