@@ -474,3 +474,36 @@ test('a call for help that has failed goes out again before all lesser news', as
   const [first] = await backend.sql("select alert ->> 'type' as type from claim_alert_messages(1)")
   expect(first).toEqual({ type: 'EMERGENCY' })
 })
+
+test('whoever is asked late for help reads on the phone what was noted since, however long the call was', async () => {
+  const [caller, colleague] = [await addPerson(agency), await addPerson(agency)]
+  await backend.sql("insert into device_tokens (user_id, token, platform) values ($1, $2, 'android')", [
+    colleague.id,
+    colleague.id,
+  ])
+  const call =
+    'Daniel Ruiz at Riverside Logistics Center: Two men at the rear gate, one of them with a knife. They shout at a driver who has locked himself into his truck, and will not leave.'
+  await raise('EMERGENCY', caller)
+  await backend.sql(
+    `update admin_alerts set details = $2, "timestamp" = now() - interval '21 minutes' where officer_id = $1`,
+    [caller.id, call],
+  )
+  await backend.sql(
+    `insert into log_entries (id, user_id, organization_id, site_id, type, content, audience, "timestamp")
+     select coalesce(entry.id, a.id), officer_id, organization_id, $2, entry.type, entry.content, 'both', entry.time
+     from admin_alerts a, (
+       values (null, 'INCIDENT', 'Knife', now() - interval '21 minutes'),
+         (gen_random_uuid(), 'OBSERVATION', 'Police have taken both away.', now())
+     ) entry (id, type, content, time)
+     where officer_id = $1`,
+    [caller.id, await addSite(agency, 'Riverside')],
+  )
+  await backend.sql('select alert_silences()')
+  await postFunction('run-jobs', { task: 'send_alerts' }, backend.serviceKey)
+  const { payload } = await readRow<{ payload: { body: string; data: { text: string } } }>(
+    "select payload from outbox where kind = 'push' and payload #>> '{tokens,0}' = $1",
+    [colleague.id],
+  )
+  const words = `Still unanswered. 21m ago: ${call} Later notes: Police have taken both away.`
+  expect([payload.body, payload.data.text]).toEqual([words, words])
+})

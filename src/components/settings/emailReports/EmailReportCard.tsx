@@ -30,12 +30,20 @@ import { DeliveryHistory } from './DeliveryHistory'
 import { describeSchedule, describeScope, formatNextSend } from './scheduleTexts'
 
 const MAX_CHIPS = 3
+const HISTORY_STEP = 20
+const OLDER_STEP = 100
 const TYPE_ICONS: Record<ScheduledReportType, Icon> = {
   shift_summary: ClipboardList,
   compliance_report: ShieldCheck,
   incident_report: TriangleAlert,
   performance_report: Gauge,
   payroll_report: Wallet,
+}
+
+interface ReadHistory {
+  report: ScheduledReport
+  entries: ScheduledReportLog[]
+  hasMore: boolean
 }
 
 interface EmailReportCardProps {
@@ -47,7 +55,7 @@ interface EmailReportCardProps {
 }
 
 export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow }: EmailReportCardProps) {
-  const [read, setRead] = useState<{ report: ScheduledReport; entries: ScheduledReportLog[] } | null>(null)
+  const [read, setRead] = useState<ReadHistory | null>(null)
   const {
     name,
     reportType,
@@ -66,10 +74,16 @@ export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow
   // Each reload of the list brings a new record, and may follow a delivery that is not among these entries.
   const history = read?.report === report ? read.entries : null
 
-  const toggleHistory = useAction(
-    async () => setRead(history ? null : { report, entries: await fetchScheduledReportLogs(report.id) }),
-    { title: 'History Unavailable' },
-  )
+  const readHistory = async (limit: number) => {
+    const entries = await fetchScheduledReportLogs(report.id, limit)
+    setRead({ report, entries, hasMore: entries.length === limit })
+  }
+  const toggleHistory = useAction(async () => (history ? setRead(null) : readHistory(HISTORY_STEP)), {
+    title: 'History Unavailable',
+  })
+  const showOlder = useAction(async () => readHistory((history?.length ?? 0) + OLDER_STEP), {
+    title: 'History Unavailable',
+  })
 
   return (
     <li className="flex min-w-0 flex-col gap-4 rounded-2xl border bg-card p-4 text-sm sm:p-5">
@@ -135,6 +149,11 @@ export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow
         {history ? 'Hide History' : 'Show History'}
       </Button>
       {history && <DeliveryHistory entries={history} />}
+      {history && read?.hasMore && (
+        <Button variant="ghost" size="sm" subject={name} isBusy={showOlder.isBusy} onClick={showOlder.run}>
+          Show Older
+        </Button>
+      )}
     </li>
   )
 }
