@@ -3,6 +3,7 @@ import { createLogger } from '../config/logger'
 import { MOCK_USERS_KEY } from '../config/storageKeys'
 import { AdminAlertType, type CredentialExpirations } from '../types/alert'
 import type { User } from '../types/user'
+import { dropRenewed } from '../utils/certificates'
 import { countOf } from '../utils/countOf'
 import { countDaysUntilExpiry, judgeExpiry, RENEWAL_DAYS } from '../utils/guardCard'
 import { readStoredJson } from '../utils/readStoredJson'
@@ -148,7 +149,6 @@ async function readDueCardHolders(organizationId: string, daysAhead: number): Pr
   })
 }
 
-/** A renewed certificate may stand beside the old one. */
 async function describeDueCertificates(organizationId: string, daysAhead: number): Promise<DueCertificates> {
   if (!backendClient) return {}
   const certificates = backendClient
@@ -162,8 +162,7 @@ async function describeDueCertificates(organizationId: string, daysAhead: number
     logger.error('Error fetching certificates:', error)
     return []
   })
-  const newest = new Map(rows.map((row) => [`${row.user_id} ${row.title.trim().toLowerCase()}`, row]))
-  const due = [...newest.values()]
+  const due = dropRenewed(rows)
     .map((row) => ({ ...row, days: countDaysUntilExpiry(Date.parse(row.expiration)) }))
     .filter(({ days }) => days >= -FORMER_DAYS && days <= daysAhead)
     .sort((one, other) => one.days - other.days)

@@ -501,8 +501,9 @@ test('whoever is asked late for help reads on the phone what was noted since, ho
   await backend.sql('select alert_silences()')
   await postFunction('run-jobs', { task: 'send_alerts' }, backend.serviceKey)
   const { payload } = await readRow<{ payload: { body: string; data: { text: string } } }>(
-    "select payload from outbox where kind = 'push' and payload #>> '{tokens,0}' = $1",
-    [colleague.id],
+    `select payload from outbox join admin_alerts a on a.id = alert_id
+     where kind = 'push' and payload #>> '{tokens,0}' = $1 and a.officer_id = $2`,
+    [colleague.id, caller.id],
   )
   const words = `Still unanswered. 21m ago: ${call} Later notes: Police have taken both away.`
   expect([payload.body, payload.data.text]).toEqual([words, words])

@@ -2,10 +2,11 @@ import { expect, it } from 'vitest'
 import { AGENT_QUICK_PROMPTS } from '../../src/components/command/agent/agentTexts'
 import { askAdminAgent } from '../../src/services/agentService'
 import { backend, signIn } from '../../src/testing/backend'
-import { findPerson } from '../../src/testing/rows'
+import { addShift, addSite, findPerson, readRow } from '../../src/testing/rows'
 
 await signIn('admin')
 const officer = await findPerson('officer')
+const dock = await addSite(officer.organizationId, 'Dock')
 await backend.sql('delete from time_logs')
 await backend.sql("delete from log_entries where type = 'INCIDENT'")
 await backend.sql(
@@ -69,3 +70,67 @@ it('names silent phones and missed rounds to who asks for alerts, and who has se
   expect(response).toMatch(/Ben at Mill: phone silent\. \(answered by Dana\)$/m)
   expect(response).toMatch(/^- and 12 more$/m)
 })
+
+const shift = await addShift(officer, Date.now() - 8 * 3_600_000, dock)
+await backend.sql(`update shifts set site_name = 'Dock' where id = $1`, [shift])
+const askOwn = async (question: string) => (await askAdminAgent(question, 'c')).response
+const addEntry = async (hoursAgo: number, type: string, content: string, metadata: object = {}, severity = '') => {
+  const { id } = await readRow<{ id: string }>(
+    `insert into log_entries (user_id, organization_id, shift_id, type, severity, content, audience, timestamp, metadata)
+     values ($1, $2, $3, $4, nullif($5, ''), $6, 'both', now() - $7::float * interval '1 hour', $8) returning id`,
+    [officer.id, officer.organizationId, shift, type, severity, content, hoursAgo, JSON.stringify(metadata)],
+  )
+  return id
+}
+
+it('tells what was done about an incident, what came of it, and who has answered a call', async () => {
+  await addEntry(6, 'INCIDENT', '[FIRE] Smoke in the boiler room', { actionTaken: 'Called the fire brigade' }, 'HIGH')
+  await addEntry(5, 'OBSERVATION', '[Note] False alarm, it was steam.')
+  const call = await addEntry(4, 'INCIDENT', '[EMERGENCY] Help', {}, 'CRITICAL')
+  await backend.sql(
+    `insert into admin_alerts (id, type, details, officer_id, organization_id, metadata, answered_at, answered_by_name)
+     values ($1, 'EMERGENCY', 'Help', $2, $3, $4, now(), 'Dana')`,
+    [call, officer.id, officer.organizationId, JSON.stringify({ incidentId: call })],
+  )
+  const response = await askOwn('Who called for help, and did anybody answer?')
+  expect(response).toMatch(/Smoke in the boiler room .*Called the fire brigade.*False alarm, it was steam\.$/m)
+  expect(response).toMatch(/\*\*CRITICAL\*\*.*: Help \(Marcus Reed, answered by Dana\)$/m)
+})
+
+it('names calls for help to who asks whether all are safe', async () => {
+  expect(await askOwn('Is everyone safe?')).toContain('**CRITICAL**')
+})
+
+it('tells what officers noted where somebody asks what happened', async () => {
+  await addEntry(1, 'OBSERVATION', '[Maintenance] Broken window at the gate')
+  await addEntry(1, 'IMAGE', 'Image Uploaded: "Graffiti on the wall"')
+  await addEntry(1, 'SYSTEM', 'Manual Location Check-In\nNotes: Back door forced')
+  const response = await askOwn('What happened at the dock last night?')
+  for (const note of ['Broken window at the gate', 'Graffiti on the wall', 'Back door forced'])
+    expect(response).toMatch(new RegExp(`^- .* at Dock: .*${note}.*\\(Marcus Reed\\)$`, 'm'))
+})
+
+it('calls no certificate expired that was renewed', async () => {
+  await backend.sql(
+    `insert into certifications (user_id, title, expiration)
+     values ($1, 'First Aid', now() - interval '20 days'), ($1, 'First aid ', now() + interval '2 years'),
+       ($1, 'Dog Handling', now() - interval '20 days')`,
+    [officer.id],
+  )
+  const response = await ask('Expiring Certs')
+  expect(response).toContain('**Marcus Reed**, Dog Handling: has expired')
+  expect(response).not.toMatch(/Marcus Reed\*\*, First Aid/i)
+})
+
+it.each(['Which rounds were missed?', 'Did anybody miss a checkpoint?', 'What was not scanned?'])(
+  'tells missed rounds to who asks "%s"',
+  async (question) => {
+    await backend.sql('delete from admin_alerts')
+    await backend.sql(
+      `insert into admin_alerts (type, details, officer_id, organization_id, occurred_at)
+       values ('MISSED_SCAN', 'Marcus Reed has missed Roof', $1, $2, now() - interval '3 hours')`,
+      [officer.id, officer.organizationId],
+    )
+    expect(await askOwn(question)).toContain('has missed Roof')
+  },
+)

@@ -14,8 +14,9 @@ import { createReportClock } from './reportClock.ts'
 const MAX_SENDING_MS = 60_000
 /** All of them must have been tried before the first is due again. */
 const BATCH_SIZE = 8
-/** Both push services take 4,096 bytes, in which the words stand twice: for the lock screen, and for the tap. */
-const MAX_PUSH_BODY_LENGTH = 500
+const MAX_PUSH_BODY_LENGTH = 200
+/** With what was noted since. Push services take 4,096 bytes, in which the words stand twice. */
+const MAX_REPEATED_BODY_LENGTH = 500
 /** As the dashboard does, which tells when such an alert came in. */
 const MAX_DELAY_MS = 120_000
 
@@ -89,8 +90,10 @@ function composePush({ alert, payload: { tokens, unansweredMinutes } }: AlertMes
   // In the words of the first, it would pass for a late copy.
   const wait = unansweredMinutes ? 'Still unanswered. ' : ''
   const channelId = type === 'EMERGENCY' && !isAnswered ? 'emergency_alerts' : 'incident_alerts'
-  const words = answer + wait + age + details
-  const body = words.length > MAX_PUSH_BODY_LENGTH ? `${cutText(words, MAX_PUSH_BODY_LENGTH - 1)}…` : words
+  const body = cutText(
+    answer + wait + age + details,
+    unansweredMinutes ? MAX_REPEATED_BODY_LENGTH : MAX_PUSH_BODY_LENGTH,
+  )
   return preparePush({
     tokens,
     title: formatAlertTitle(type),

@@ -1,7 +1,10 @@
 import { DAY_MS, DEFAULT_CHECKPOINT_CADENCE_MIN, HOUR_MS, MINUTE_MS } from '../../../../src/config/constants.ts'
+import { dropRenewed } from '../../../../src/utils/certificates.ts'
 import { countOf } from '../../../../src/utils/countOf.ts'
+import { endSentence } from '../../../../src/utils/endSentence.ts'
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import { COUNTED_ONCE } from '../../../../src/utils/reports/compliance.ts'
+import { addLaterNotes } from '../../../../src/utils/reports/laterNotes.ts'
 import { nameSitesApart } from '../../../../src/utils/siteNames.ts'
 import type { Admin } from '../caller.ts'
 import { unwrap } from '../clients.ts'
@@ -23,6 +26,7 @@ interface Named {
 
 const MAX_INCIDENTS = 50
 const MAX_ALERTS = 50
+const MAX_NOTES = 50
 const FULL_WEEK_MS = 40 * HOUR_MS
 /** Whoever is as near to a full week may pass it with the next one. */
 const LONG_SHIFT_MS = 8 * HOUR_MS
@@ -35,20 +39,21 @@ export const ADMIN_TOOLS: AssistantTool[] = [
   },
   {
     name: 'recent_incidents',
-    about: /incident|alert|alarm|happen|problem|emergenc|critical|help|\bsos\b/i,
+    about: /incident|alert|alarm|happen|problem|emergenc|critical|help|\bsos\b|safe/i,
     run: readIncidents,
   },
   {
     name: 'recent_alerts',
-    about: /alert|alarm|happen|problem|emergenc|help|\bsos\b|silent|safe|missed|late|rounds?\b/i,
+    about: /alert|alarm|happen|problem|emergenc|help|\bsos\b|silent|safe|miss|scanned|late|rounds?\b/i,
     run: readAlerts,
   },
+  { name: 'recent_notes', about: /happen|observ|notice|\bnotes?\b|\bnoted\b/i, run: readNotes },
   { name: 'weekly_activity', about: /activit|trend|scan|observation|how many|incident.*week/i, run: readActivity },
   { name: 'expiring_cards', about: /card|licen[cs]e|expir|credential|certif/i, run: readExpiringCards },
   { name: 'expiring_certificates', about: /expir|credential|certif/i, run: readExpiringCertificates },
   { name: 'worked_hours', about: /hours|time ?sheet|payroll|overtime|worked/i, run: readHours },
-  { name: 'checkpoint_compliance', about: /complian|checkpoint|coverage|missed/i, run: readCompliance },
-  { name: 'overdue_checkpoints', about: /checkpoint|overdue|missed|late/i, run: readOverdueCheckpoints },
+  { name: 'checkpoint_compliance', about: /complian|checkpoint|coverage|miss/i, run: readCompliance },
+  { name: 'overdue_checkpoints', about: /checkpoint|overdue|miss|late/i, run: readOverdueCheckpoints },
 ]
 
 interface PatrolRow {
@@ -108,33 +113,53 @@ async function readOpenIncidents({ client, organizationId }: Admin, clock: Assis
 }
 
 async function readIncidents({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
+  const since = new Date(clock.now - DAY_MS).toISOString()
   const answer = await client
     .from('log_entries')
-    .select('content, severity, timestamp, metadata, profiles!user_id(name), shifts(site_name)', { count: 'exact' })
+    .select('id, content, severity, timestamp, metadata, later_notes, profiles!user_id(name), shifts(site_name)', {
+      count: 'exact',
+    })
     .eq('organization_id', organizationId)
     .eq('type', 'INCIDENT')
-    .gte('timestamp', new Date(clock.now - DAY_MS).toISOString())
+    .gte('timestamp', since)
     // By the alphabet, calls for help come first, then what is grave: that must not be left out.
     .order('severity')
     .order('timestamp', { ascending: false })
     .limit(MAX_INCIDENTS)
     .overrideTypes<
       {
+        id: string
         content: string
         severity: string | null
         timestamp: string
-        metadata: { reviewed?: boolean } | null
+        metadata: { reviewed?: boolean; actionTaken?: string } | null
+        later_notes: string | null
         profiles: Named | null
         shifts: { site_name: string | null } | null
       }[],
       { merge: false }
     >()
   const rows = unwrap(answer)
+  // The alert of an incident has its id.
+  const answers = unwrap(
+    await client
+      .from('admin_alerts')
+      .select('id, answered_by_name')
+      .eq('organization_id', organizationId)
+      .not('metadata->incidentId', 'is', null)
+      .not('answered_at', 'is', null)
+      .gte('timestamp', since)
+      .overrideTypes<{ id: string; answered_by_name: string | null }[], { merge: false }>(),
+  )
+  const answerers = new Map(answers.map(({ id, answered_by_name: name }) => [id, name ?? 'a colleague']))
   const byGravity = rows.toSorted((one, other) => rankSeverity(one.severity) - rankSeverity(other.severity))
   const lines = byGravity.map((row) => {
     const place = row.shifts?.site_name ? ` at ${row.shifts.site_name}` : ''
-    const state = row.metadata?.reviewed ? ', reviewed' : ''
-    return `**${row.severity ?? 'LOW'}** ${clock.moment(row.timestamp)}${place}: ${dropTag(row.content)} (${row.profiles?.name ?? 'unknown officer'}${state})`
+    const answerer = answerers.get(row.id)
+    const state = row.metadata?.reviewed ? ', reviewed' : answerer ? `, answered by ${answerer}` : ''
+    const { actionTaken } = row.metadata ?? {}
+    const outcome = addLaterNotes(actionTaken && `Action taken: ${endSentence(actionTaken)}`, row.later_notes)
+    return `**${row.severity ?? 'LOW'}** ${clock.moment(row.timestamp)}${place}: ${dropTag(row.content)} (${row.profiles?.name ?? 'unknown officer'}${state})${outcome ? `. ${toLine(outcome)}` : ''}`
   })
   const leftOut = (answer.count ?? 0) - rows.length
   if (leftOut > 0) lines.push(`and ${leftOut} more, which the incident log shows`)
@@ -174,6 +199,32 @@ async function readAlerts({ client, organizationId }: Admin, clock: AssistantClo
   })
   if (rows.length > told.length) lines.push(`and ${rows.length - told.length} more`)
   return writeSection('Other alerts of the last 24 hours', lines, 'There were no other alerts in the last 24 hours.')
+}
+
+/** Observations, and the words of photos and check-ins. */
+async function readNotes({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
+  const answer = await client
+    .from('log_entries')
+    .select('content, timestamp, profiles!user_id(name), shifts(site_name)', { count: 'exact' })
+    .eq('organization_id', organizationId)
+    .in('type', ['OBSERVATION', 'IMAGE', 'SYSTEM'])
+    .or('type.neq.SYSTEM,content.like."Manual Location Check-In*Notes: *"')
+    .neq('audience', 'internal')
+    .gte('timestamp', new Date(clock.now - DAY_MS).toISOString())
+    .order('timestamp', { ascending: false })
+    .limit(MAX_NOTES)
+    .overrideTypes<
+      { content: string; timestamp: string; profiles: Named | null; shifts: { site_name: string | null } | null }[],
+      { merge: false }
+    >()
+  const rows = unwrap(answer)
+  const lines = rows.map(({ content, timestamp, profiles, shifts }) => {
+    const place = shifts?.site_name ? ` at ${shifts.site_name}` : ''
+    return `${clock.moment(timestamp)}${place}: ${dropTag(content)} (${profiles?.name ?? 'unknown officer'})`
+  })
+  const leftOut = (answer.count ?? 0) - rows.length
+  if (leftOut > 0) lines.push(`and ${leftOut} earlier ones, which the shifts' reports show`)
+  return writeSection("Officers' notes of the last 24 hours", lines, 'Officers noted nothing in the last 24 hours.')
 }
 
 function rankSeverity(severity: string | null): number {
@@ -259,17 +310,19 @@ async function readExpiringCertificates({ client, organizationId }: Admin, clock
   const rows = unwrap(
     await client
       .from('certifications')
-      .select('title, expiration, profiles!inner(name)')
+      .select('user_id, title, expiration, profiles!inner(name)')
       .eq('profiles.organization_id', organizationId)
       .eq('profiles.is_active', true)
-      .lte('expiration', new Date(clock.now + 90 * DAY_MS).toISOString())
-      .order('expiration')
-      .overrideTypes<{ title: string; expiration: string; profiles: Named }[], { merge: false }>(),
+      .not('expiration', 'is', null)
+      .order('expiration', { ascending: false })
+      .overrideTypes<{ user_id: string; title: string; expiration: string; profiles: Named }[], { merge: false }>(),
   )
-  const lines = rows.map(
-    ({ title, expiration, profiles: { name } }) =>
-      `**${name ?? 'An officer'}**, ${toLine(title)}: ${describeExpiry(expiration, clock)}`,
-  )
+  const lines = dropRenewed(rows.toReversed())
+    .filter(({ expiration }) => Date.parse(expiration) <= clock.now + 90 * DAY_MS)
+    .map(
+      ({ title, expiration, profiles: { name } }) =>
+        `**${name ?? 'An officer'}**, ${toLine(title)}: ${describeExpiry(expiration, clock)}`,
+    )
   return writeSection('Certificates to renew', lines, 'No certificate expires in the next 90 days.')
 }
 
