@@ -62,3 +62,4 @@ export const LOW_ACCURACY_POSITION_OPTIONS: Required<PositionOptions> = {
 }
 
 export const LIST_PAGE_SIZE = 10
+export const MAX_STANDING_ORDERS_LENGTH = 5000

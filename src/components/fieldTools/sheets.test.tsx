@@ -194,6 +194,16 @@ it('attaches evidence with and without a network, each file by itself, and keeps
   await waitFor(async () => expect(await countStored('c.jpg')).toBe(0))
 })
 
+it('says why a film of a minute is not taken, and what to do', async () => {
+  open(<IncidentModal isOpen onClose={onClose} onSubmit={onSubmit} userId={officer.id} />)
+  const film = new File(['video'], 'yard.mp4', { type: 'video/mp4' })
+  Object.defineProperty(film, 'size', { value: 143_000_000 })
+  choose('Evidence files', [film])
+  await screen.findByText('Failed to upload yard.mp4')
+  expect(screen.getByText(/100 MB.*shorter/)).toBeTruthy()
+  expect(screen.getByText('0/5')).toBeTruthy()
+})
+
 it('writes down what is dictated beside what is typed meanwhile, also what is still being heard', async () => {
   let recogniser: Record<string, (event: object) => void> = {}
   class Recognition {

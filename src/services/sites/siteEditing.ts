@@ -1,4 +1,9 @@
-import { DEFAULT_GEOFENCE_RADIUS_M, MAX_GEOFENCE_RADIUS_M, MIN_GEOFENCE_RADIUS_M } from '../../config/constants'
+import {
+  DEFAULT_GEOFENCE_RADIUS_M,
+  MAX_GEOFENCE_RADIUS_M,
+  MAX_STANDING_ORDERS_LENGTH,
+  MIN_GEOFENCE_RADIUS_M,
+} from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import type { Checkpoint, GeoPoint, Site } from '../../types/site'
 import { getErrorMessage, toErrorObject } from '../../utils/errors'
@@ -191,7 +196,7 @@ function validateSite(site: Site): void {
   validateOptionalText(site.address, 'Address', 500)
   validateOptionalText(site.contactName, 'Contact name')
   validateOptionalPhone(site.contactPhone, 'Contact phone')
-  validateOptionalText(site.instructions, 'Instructions', 5000)
+  validateOptionalText(site.instructions, 'Instructions', MAX_STANDING_ORDERS_LENGTH)
 
   const radius: unknown = site.geofenceRadius ?? DEFAULT_GEOFENCE_RADIUS_M
   if (typeof radius !== 'number' || Number.isNaN(radius)) throw new Error('Geofence radius must be a valid number')

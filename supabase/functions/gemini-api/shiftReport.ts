@@ -114,6 +114,12 @@ function writePrompt({ officer, site, clock, logs, omittedCount, facts }: Report
     `Scanned by a colleague on the same watch: ${scannedByColleagues?.join(', ') || 'none'}`,
     `Compliance: ${complianceScore === undefined ? 'not measured' : `${complianceScore}%`}`,
     `Incidents: ${incidents.length}. ${tellColleagueIncidents(facts.colleagueIncidentCount)}`,
+    // The log has only the beginning of long texts.
+    ...incidents.map(({ timestamp, category, severity, description, actionTaken }) =>
+      [clock.moment(timestamp), category, severity, description, actionTaken && `Action taken: ${actionTaken}`]
+        .filter(Boolean)
+        .join(' | '),
+    ),
     omittedCount ? `Log, without ${omittedCount} earlier scans:` : 'Log:',
     ...logs.map(({ timestamp, type, content, metadata }) =>
       [clock.moment(timestamp), type, content, metadata && JSON.stringify(metadata)].filter(Boolean).join(' | '),

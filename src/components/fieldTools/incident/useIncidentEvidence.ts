@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createLogger } from '../../../config/logger'
+import { BUCKET_CONFIG } from '../../../config/storageBuckets'
 import { useToast } from '../../../providers/ToastProvider'
 import { ensureCameraPermission } from '../../../services/cameraPermissionService'
 import { forgetRestoredSheet, getPhonePhoto } from '../../../services/media/evidenceCamera'
@@ -129,6 +130,13 @@ export function useIncidentEvidence(userId: string, restored: RestoredEvidence |
     try {
       const file = await read()
       const content = typeof file === 'string' ? (decodeDataUrl(file) ?? new Blob()) : file
+      if (type === 'video' && content.size > BUCKET_CONFIG.incidents.maxSizeBytes) {
+        // Else it would pass for trouble with the line, and be tried again and again.
+        toast.warning(
+          'Video Too Large',
+          'A video may have 100 MB. Many phones fill that in a minute: add shorter ones.',
+        )
+      }
       const refusal = validateStoredFile('incidents', content)
       if (refusal) throw new Error(refusal)
       const item: IncidentEvidence = { id: crypto.randomUUID(), type, path: null, file }

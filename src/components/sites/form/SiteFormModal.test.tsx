@@ -221,3 +221,15 @@ it.each([
   press('Discard')
   expect(onClose).toHaveBeenCalledOnce()
 })
+
+it('says at once that standing orders are too long, and saves what else is changed', async () => {
+  openTab(/^Protocols/)
+  type(/^Standing Orders/, 'Check that the gate to the yard is locked. '.repeat(150))
+  expect(screen.getByText(/^6,449 characters, and 5,000 is the most/)).toBeDefined()
+  openTab(/^General/)
+  type(/^Contact Name/, 'Ines Park')
+  await waitFor(async () =>
+    expect(await readStored()).toMatchObject({ contact_name: 'Ines Park', instructions: 'Walk the fence.' }),
+  )
+  expect(await screen.findByText('Not saved yet')).toBeDefined()
+})

@@ -9,6 +9,7 @@ import { NumberInput } from '../../ui/NumberInput'
 import { Slider } from '../../ui/Slider'
 import { Textarea } from '../../ui/Textarea'
 import { Toggle } from '../../ui/Toggle'
+import { getOrdersError } from './siteDraft'
 import type { SiteForm } from './useSiteForm'
 
 const LARGE_RADIUS_M = 500
@@ -72,7 +73,7 @@ export function SiteProtocolsTab({ form }: { form: SiteForm }) {
           />
         </div>
       </Field>
-      <Field label="Standing Orders">
+      <Field label="Standing Orders" error={getOrdersError(draft)}>
         <Textarea
           rows={6}
           value={draft.instructions}

@@ -1,4 +1,4 @@
-import { DEFAULT_GEOFENCE_RADIUS_M } from '../../../config/constants'
+import { DEFAULT_GEOFENCE_RADIUS_M, MAX_STANDING_ORDERS_LENGTH } from '../../../config/constants'
 import { validateCoordinatesForAddress } from '../../../services/geocodingService'
 import { createProvisionalSiteId } from '../../../services/sites/siteEditing'
 import type { GeoPoint, Site } from '../../../types/site'
@@ -43,6 +43,14 @@ const BASICS = [
   ['contactPhone', 'Add a contact phone number to continue.'],
 ] as const
 
+/** Why the standing orders cannot be saved; null when they can. */
+export function getOrdersError({ instructions }: SiteDraft): string | null {
+  const { length } = instructions.trim()
+  if (length <= MAX_STANDING_ORDERS_LENGTH) return null
+  const [given, most] = [length, MAX_STANDING_ORDERS_LENGTH].map((count) => count.toLocaleString('en-US'))
+  return `${given} characters, and ${most} is the most. What concerns one checkpoint fits into its own instructions.`
+}
+
 /** What is missing before the next step; null when the basics are complete. */
 export function getSiteBasicsError(draft: SiteDraft): string | null {
   return BASICS.find(([field]) => !draft[field].trim())?.[1] ?? null
@@ -61,9 +69,9 @@ export function checkSiteLocation(location: GeoPoint | undefined, address: strin
 }
 
 /**
- * What an auto-save stores. As they were stay: an emptied text, an address without a position, a text for which somebody
- * else has found other words, and what can still be cancelled: deletions of checkpoints, and another client, who would be
- * sent the site's reports.
+ * What an auto-save stores. As they were stay: an emptied text, orders that are too long, an address without a position, a
+ * text for which somebody else has found other words, and what can still be cancelled: deletions of checkpoints, and
+ * another client, who would be sent the site's reports.
  */
 export function completeDraft(edited: SiteDraft, stored: Site, conflicts: TextConflict[]): Site {
   const draft = { ...edited, ...Object.fromEntries(conflicts.map(({ text }) => [text, ''])) }
@@ -75,7 +83,7 @@ export function completeDraft(edited: SiteDraft, stored: Site, conflicts: TextCo
     clientName: stored.clientName || draft.clientName,
     contactName: draft.contactName || stored.contactName,
     contactPhone: draft.contactPhone || stored.contactPhone,
-    instructions: draft.instructions || stored.instructions,
+    instructions: (!getOrdersError(draft) && draft.instructions) || stored.instructions,
     address: address.trim(),
     location,
     checkpoints: [...draft.checkpoints, ...stored.checkpoints.filter(({ id }) => !listedIds.has(id))],
