@@ -420,7 +420,9 @@ declare
     || ' your agency.';
   lost constant text := (
     select string_agg(r.name, ', ' order by r.name) from public.scheduled_reports r
-    where r.organization_id = old.organization_id and r.is_active and r.report_type <> 'payroll_report'
+    where r.organization_id = old.organization_id and r.is_active
+      -- Of a payroll that stops with whoever has chosen its readers, an alert of its own tells.
+      and (r.report_type <> 'payroll_report' or r.recipients_set_by is distinct from old.id)
       and exists (select from unnest(r.recipients) address where lower(trim(address)) = any (addresses))
   );
   has_links boolean;

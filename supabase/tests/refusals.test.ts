@@ -135,6 +135,11 @@ test("scheduled_reports: an agency's only administrator hears which reports stop
   const payroll = { name: 'Wages', report_type: 'payroll_report', frequency: 'weekly', recipients: [owner.email] }
   const overview = { name: 'Overview', report_type: 'shift_summary', frequency: 'daily', recipients: [owner.email] }
   await owner.client.from('scheduled_reports').insert([payroll, overview]).throwOnError()
+  await backend.sql(
+    `insert into scheduled_reports (organization_id, name, report_type, frequency, recipients)
+     values ($1, 'Bonus', 'payroll_report', 'weekly', $2)`,
+    [own, ['books@mill.test', owner.email]],
+  )
   await lock(true)
   const readMailed = () =>
     backend.sql(
@@ -148,7 +153,7 @@ test("scheduled_reports: an agency's only administrator hears which reports stop
     expect(await readMailed()).toEqual([
       { details: expect.stringContaining('have stopped: Wages.'), to: JSON.stringify([owner.email]) },
       {
-        details: expect.stringContaining('no longer gets these email reports: Overview. Choose'),
+        details: expect.stringContaining('no longer gets these email reports: Bonus, Overview. Choose'),
         to: JSON.stringify([owner.email]),
       },
     ])
