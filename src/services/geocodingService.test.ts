@@ -4,9 +4,13 @@ import { geocodeAddress, isValidLocation, validateCoordinatesForAddress } from '
 
 const LOS_ANGELES = [-118.25, 34.05]
 const DALLAS = [-96.8, 32.8]
-const feature = (coordinates: number[], region_code?: string) => ({
+const feature = (coordinates: number[], region_code?: string, feature_type = 'address') => ({
   geometry: { coordinates },
-  properties: { full_address: `in ${region_code}`, context: { region: { region_code }, place: { name: 'City' } } },
+  properties: {
+    feature_type,
+    full_address: `in ${region_code}`,
+    context: { region: { region_code }, place: { name: 'City' } },
+  },
 })
 const answer = (...features: object[]) =>
   vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({ features }))
@@ -50,6 +54,18 @@ describe('geocoding', () => {
       '1 Main St, Reno, NV',
       [feature(DALLAS, 'TX')],
       { result: { confidence: 'low', city: 'City' } },
+    ],
+    [
+      'takes no town for an address in it',
+      '4800 New Depot Rd, Dallas, TX 75201',
+      [feature(DALLAS, 'TX', 'place')],
+      { error: { code: 'NO_RESULTS' } },
+    ],
+    [
+      'doubts a street without the house',
+      '4800 Elm St, Dallas, TX 75201',
+      [feature(DALLAS, 'TX', 'street')],
+      { result: { confidence: 'low' } },
     ],
     ['finds nothing', '12 Main', [], { error: { code: 'NO_RESULTS' } }],
     ['wants an address', ' Main ', [], { error: { code: 'INVALID_ADDRESS' } }],

@@ -41,6 +41,8 @@ export type GeocodeAnswer =
 interface Feature {
   geometry: { coordinates: [number, number] }
   properties: {
+    /** "address", "street", or an area such as "place" and "postcode". */
+    feature_type?: string
     full_address?: string
     name?: string
     context?: {
@@ -72,7 +74,9 @@ export async function geocodeAddress(
     const { features = [] } = (await response.json()) as { features?: Feature[] }
     const expectedState = extractStateFromAddress(query)
     const feature = chooseFeature(features, expectedState)
-    if (!feature) return fail('NO_RESULTS', 'Address not found. Please check the address and try again.')
+    if (!feature || isArea(feature)) {
+      return fail('NO_RESULTS', 'Address not found. Please check the address and try again.')
+    }
     return judge(feature, query, expectedState)
   } catch (error) {
     if (signal?.aborted) return fail('API_ERROR', 'Request cancelled')
@@ -116,6 +120,11 @@ function chooseFeature(features: Feature[], expectedState: string | undefined): 
   return match ?? features[0]
 }
 
+/** Where it does not know the street, the provider answers with the middle of the town. */
+function isArea({ properties: { feature_type: type = 'address' } }: Feature): boolean {
+  return !/address|street/.test(type)
+}
+
 function judge({ geometry, properties }: Feature, query: string, expectedState: string | undefined): GeocodeAnswer {
   const [lng, lat] = geometry.coordinates
   const state = properties.context?.region?.region_code?.toUpperCase()
@@ -133,7 +142,7 @@ function judge({ geometry, properties }: Feature, query: string, expectedState: 
     lat,
     lng,
     formattedAddress: properties.full_address || properties.name || query,
-    confidence: isElsewhere ? 'low' : 'high',
+    confidence: isElsewhere || properties.feature_type === 'street' ? 'low' : 'high',
     state,
     city: properties.context?.place?.name,
     postcode: properties.context?.postcode?.name,

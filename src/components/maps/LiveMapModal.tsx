@@ -1,4 +1,5 @@
 import { CircleCheck, CircleX, LoaderCircle, Radar, Satellite } from 'lucide-react'
+import { useMemo } from 'react'
 import type { GpsSignalState } from '../../types/gps'
 import type { LogEntry } from '../../types/log'
 import type { MapGuard, MapPoint } from '../../types/maps'
@@ -20,11 +21,21 @@ export interface LiveMapModalProps {
   onGuardSelect?: (guardId: string) => void
   logs: LogEntry[]
   site?: Site | null
+  /** No round of the watch is due before. */
+  shiftStartTime?: number
 }
 
 /** The patrol on the whole screen: the site's checkpoints, the officers on duty, incidents, and the officer's own place. */
 export function LiveMapModal(props: LiveMapModalProps) {
-  const { isOpen, onClose, guards, checkpoints, selectedGuardId, onGuardSelect, logs, site } = props
+  const { isOpen, onClose, guards, checkpoints, selectedGuardId, onGuardSelect, logs, site, shiftStartTime = 0 } = props
+  const watched = useMemo(
+    () =>
+      checkpoints.map((checkpoint) => {
+        const { lastScanned = 0, knownSince = 0 } = checkpoint
+        return { ...checkpoint, lastScanned: Math.max(lastScanned, knownSince, shiftStartTime) }
+      }),
+    [checkpoints, shiftStartTime],
+  )
   const { gpsStatus, center, mapState, receiveStatus, receiveLocation, setMapState } = useLiveMap(props)
   const isSearching = isAcquiring(gpsStatus) && !center
 
@@ -48,7 +59,7 @@ export function LiveMapModal(props: LiveMapModalProps) {
         <MapboxMap
           site={site}
           guards={guards}
-          checkpoints={checkpoints}
+          checkpoints={watched}
           logs={logs}
           selectedGuardId={selectedGuardId}
           onGuardSelect={onGuardSelect}

@@ -13,7 +13,7 @@ interface LiveMapInput {
 
 interface LiveMapState {
   gpsStatus: GpsSignalState
-  /** Where the officer is. */
+  /** Where the officer was first seen. With each later fix, the map would fly back from where the officer has moved it. */
   position: MapPoint | null
   mapState: 'loading' | 'ready' | 'failed'
 }
@@ -33,8 +33,8 @@ export function useLiveMap({ isOpen, center = null, site, checkpoints }: LiveMap
     mapState,
     center: chooseCenter(position, site, checkpoints),
     receiveStatus: ({ status, location }: GpsStatusUpdate) =>
-      setState((known) => ({ ...known, gpsStatus: status, position: location ?? known.position })),
-    receiveLocation: (location: GpsFix) => setState((known) => ({ ...known, position: location })),
+      setState((known) => ({ ...known, gpsStatus: status, position: known.position ?? location })),
+    receiveLocation: (location: GpsFix) => setState((known) => ({ ...known, position: known.position ?? location })),
     setMapState: (newest: LiveMapState['mapState']) => setState((known) => ({ ...known, mapState: newest })),
   }
 }

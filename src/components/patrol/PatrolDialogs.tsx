@@ -117,6 +117,7 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
           onGuardSelect={view.setViewSelectedGuardId}
           logs={logs}
           site={site}
+          shiftStartTime={shiftStartTime}
         />
       )}
       {/* Its position may come while the officer has begun something else. */}

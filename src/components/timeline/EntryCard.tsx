@@ -183,7 +183,7 @@ function LocationSnapshot({ entry }: { entry: LogEntry }) {
         onError={() => setHasFailed(true)}
         className="aspect-video w-full object-cover"
       />
-      {(isCheckIn(entry) ? isPlaceVerified(entry) : !findScanDoubt(entry.metadata)) && (
+      {isPlaceVerified(entry) && (
         <Badge
           variant="success"
           size="sm"

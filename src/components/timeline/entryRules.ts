@@ -2,6 +2,7 @@ import { type LogEntry, LogEntryType, PatrolLogAction } from '../../types/log'
 import { countOf } from '../../utils/countOf'
 import { formatDistance } from '../../utils/distance'
 import { displayFirstName, isContentFreeAiMessage } from '../../utils/formatters'
+import { findScanDoubt } from '../../utils/scanDoubt'
 
 /** Who or what speaks in an entry. */
 export type EntryKind = 'patrolStart' | 'patrolEnd' | 'officer' | 'checkIn' | 'system' | 'assistant'
@@ -135,8 +136,12 @@ export function readOffSiteDistance(entry: LogEntry): string | null {
   return offSiteWarning === true ? formatDistance(Number(siteDistanceMeters)) : null
 }
 
-/** A check-in may have had no position, or its site none to compare it with. */
-export const isPlaceVerified = (entry: LogEntry) => readMetadata(entry).offSiteWarning === false
+/** A check-in or scan may have had no position, or its site or checkpoint none to compare it with. */
+export function isPlaceVerified(entry: LogEntry): boolean {
+  const { offSiteWarning, scanDistanceMeters } = readMetadata(entry)
+  if (entry.type !== LogEntryType.SCAN) return offSiteWarning === false
+  return typeof scanDistanceMeters === 'number' && !findScanDoubt(entry.metadata)
+}
 
 function isSevere(entry: LogEntry): boolean {
   const { severity } = readMetadata(entry)

@@ -199,6 +199,25 @@ it('leaves a site where it is when the map does not know its new address, until 
   expect(place).toEqual({ address: 'New Quay 1', lat: 37.81 })
 })
 
+it('leaves a site that was moved to its gate there when its address is only worded anew', async () => {
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', (...request: Parameters<typeof fetch>) => {
+    const url = String(request[0])
+    if (!url.includes('/geocode/')) return fetch(...request)
+    const coordinates = url.includes('Market') ? [-122.3, 37.82] : [-122.2, 37.75]
+    return Promise.resolve(Response.json({ features: [{ geometry: { coordinates }, properties: {} }] }))
+  })
+  const readPlace = () => readRow('select address, location_lat::float as lat from sites where id = $1', [site.id])
+  type(/^Address/, '900 Market Street, Gate B, Oakland, CA 94607')
+  await waitFor(async () =>
+    expect(await readPlace()).toEqual({ address: '900 Market Street, Gate B, Oakland, CA 94607', lat: 37.8 }),
+  )
+  type(/^Address/, '12 Hill Road, Oakland, CA 94605')
+  await waitFor(async () =>
+    expect(await readPlace()).toEqual({ address: '12 Hill Road, Oakland, CA 94605', lat: 37.75 }),
+  )
+})
+
 it.each([
   [
     'another client',

@@ -1,14 +1,22 @@
 import { useEffect, useRef, useState } from 'react'
 import { useToast } from '../../../providers/ToastProvider'
-import { geocodeAddress } from '../../../services/geocodingService'
-import type { GeoPoint } from '../../../types/site'
+import { type GeocodeResult, geocodeAddress } from '../../../services/geocodingService'
+import type { GeoPoint, Site } from '../../../types/site'
+import { calculateDistance } from '../../../utils/distance'
 
 const MIN_ADDRESS_LENGTH = 5
 /** Quiet time after the last key press. */
 const TYPING_PAUSE_MS = 800
+const SAME_PLACE_M = 100
 
-/** Finds the position of a typed address, one lookup at a time: a new one ends the last. No position: it is not known. */
-export function useAddressLookup(onAnswer: (address: string, location: GeoPoint | undefined) => void) {
+/**
+ * Finds the position of a typed address, one lookup at a time: a new one ends the last. No position: it is not known.
+ * `placed` is the site where it is stored with a sound position.
+ */
+export function useAddressLookup(
+  onAnswer: (address: string, location: GeoPoint | undefined) => void,
+  placed?: Pick<Site, 'address' | 'location'>,
+) {
   const toast = useToast()
   const [isGeocoding, setIsGeocoding] = useState(false)
   const [isUnknown, setIsUnknown] = useState(false)
@@ -32,6 +40,7 @@ export function useAddressLookup(onAnswer: (address: string, location: GeoPoint 
     running.current.request = request
     setIsGeocoding(true)
     const { result, error } = await geocodeAddress(address, { signal: request.signal })
+    const isSamePlace = result && placed && (await isFoundAt(result, placed.address, request.signal))
     if (request.signal.aborted) return
     setIsGeocoding(false)
     setIsUnknown(!result)
@@ -41,7 +50,9 @@ export function useAddressLookup(onAnswer: (address: string, location: GeoPoint 
     if (result?.confidence === 'low') {
       toast.warning('Location Uncertain', 'The geocoded location may not be accurate. Consider verifying with GPS.')
     }
-    onAnswer(address, result && { lat: result.lat, lng: result.lng, timestamp: Date.now() })
+    // Somebody may have moved the site from there to its gate.
+    const place = isSamePlace ? placed.location : result
+    onAnswer(address, place && { lat: place.lat, lng: place.lng, timestamp: Date.now() })
   }
 
   function schedule(address: string, delayMs = TYPING_PAUSE_MS) {
@@ -52,4 +63,9 @@ export function useAddressLookup(onAnswer: (address: string, location: GeoPoint 
   }
 
   return { isGeocoding, isUnknown, lookUp, schedule, cancel }
+}
+
+async function isFoundAt({ lat, lng }: GeocodeResult, address: string, signal: AbortSignal): Promise<boolean> {
+  const { result } = await geocodeAddress(address, { signal })
+  return result !== undefined && calculateDistance(lat, lng, result.lat, result.lng) < SAME_PLACE_M
 }

@@ -55,12 +55,15 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
   const hasChosenZone = useRef(stored !== undefined)
   /** Where an existing site was when its address changed: what is stored may lag behind. */
   const lastPlace = useRef(stored?.location)
-  const lookup = useAddressLookup((address, location) => {
-    const { draft, known } = newest.current
-    // Other words for a place that the map does not know do not move the site.
-    if (draft.address.trim() === address.trim())
-      change({ location: location ?? draft.location ?? (known && lastPlace.current) })
-  })
+  const lookup = useAddressLookup(
+    (address, location) => {
+      const { draft, known } = newest.current
+      // Other words for a place that the map does not know do not move the site.
+      if (draft.address.trim() === address.trim())
+        change({ location: location ?? draft.location ?? (known && lastPlace.current) })
+    },
+    known && !checkSiteLocation(known.location, known.address).invalid ? known : undefined,
+  )
 
   /** For those who may not see what the form says of it, since they go on at once. */
   async function lookUpNow() {
