@@ -1,4 +1,5 @@
 import type { ReportActivity } from '../../types/structuredReport'
+import { dropTag } from '../toLine.ts'
 import { parseReportMarkdown, type ReportSectionType } from './reportParser.ts'
 
 /** What the measured facts of a document tell with times and photos, the text would only repeat. */
@@ -46,6 +47,13 @@ export function isToldElsewhere({ type, metadata }: ReportActivity): boolean {
 }
 
 /** What is left of the timeline beside the rest of a document. */
-export function selectUntoldActivity(entries: ReportActivity[], hasObservations: boolean): ReportActivity[] {
-  return entries.filter((entry) => !isToldElsewhere(entry) && !(hasObservations && entry.type === 'OBSERVATION'))
+export function selectUntoldActivity(entries: ReportActivity[], text: string): ReportActivity[] {
+  const [, observations = ''] = text.split(/^## observations/im)
+  return entries.filter(
+    (entry) => !isToldElsewhere(entry) && !(entry.type === 'OBSERVATION' && isQuoted(entry.content, observations)),
+  )
 }
+
+/** Whatever became of asterisks on the way. */
+const isQuoted = (words: string, text: string) => readWords(text).includes(readWords(dropTag(words)))
+const readWords = (text: string) => text.replace(/[\s*\u200B]+/g, ' ').trim()

@@ -70,7 +70,7 @@ export function renderReportHtml(input: ReportHtmlInput): string {
   const day = formatShiftDay(input)
   const text = selectDocumentText(summary, data !== undefined)
   const { byIncident, others } = sortIncidentMedia(data?.incidents ?? [], media)
-  const activity = selectUntoldActivity(data?.activityTimeline ?? [], /^## observations/im.test(text))
+  const activity = selectUntoldActivity(data?.activityTimeline ?? [], text)
   const shiftDay = data && formatReportDay(data.shiftStartTime, timezone)
   const formatTime = (time: number) => toHtml(formatTimeUnder(shiftDay, time, timezone))
   const head = {

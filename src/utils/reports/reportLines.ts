@@ -69,7 +69,10 @@ const GAPS_ONLY = 'Not every checkpoint was scanned.'
 const BY_HAND = 'checked in there by hand'
 
 /** Beside the score, which counts a checkpoint once. */
-export function tellLateRounds({ longestPause, activityTimeline }: StructuredReportData): string {
+export function tellLateRounds({
+  longestPause,
+  activityTimeline,
+}: Pick<StructuredReportData, 'longestPause'> & { activityTimeline: { content: string }[] }): string {
   if (!longestPause) return ''
   const { name, ms } = longestPause
   const place = isCheckedInByHand(activityTimeline, name) ? `${name}, ${BY_HAND}` : name

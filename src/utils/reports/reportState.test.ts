@@ -23,6 +23,11 @@ it('tells the stored hours also where the text was written before the end, or a 
   const corrected = correctPeriod(text, report, 'America/Los_Angeles').replace(/[\u202f\u00a0]/g, ' ')
   expect(corrected).toBe('## Summary\n**Shift Period:** Dec 23, 10:00 PM – Dec 24, 4:00 AM (6h 0m)\nQuiet.')
   expect(correctPeriod(text, {})).toBe(text)
+  for (const label of ['- **Shift Period:**', '**Shift Period**:', '* **Shift Period**:']) {
+    expect(correctPeriod(`${label} 10 PM to 6 AM`, report, 'America/Los_Angeles')).toMatch(
+      / Dec 23.*4:00.AM \(6h 0m\)$/,
+    )
+  }
   const spring = { shiftStartTime: Date.parse('2026-03-08T03:00Z'), shiftEndTime: Date.parse('2026-03-08T12:00Z') }
   expect(correctPeriod(text, spring, 'America/Los_Angeles')).toMatch(/7:00.PM PST – Mar 8, 5:00.AM PDT \(9h 0m\)/)
 })

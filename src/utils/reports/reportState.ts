@@ -48,7 +48,7 @@ export function correctPeriod(text: string, report: CorrectedTimes, timeZone?: s
   const { shiftStartTime: start, shiftEndTime: end } = report
   if (!start || !end) return text
   const period = `${formatReportSpan(start, end, timeZone)} (${formatDuration(readShownLength(start, end))})`
-  return text.replace(/^(\*\*Shift Period:\*\*) .*$/m, (_, label) => `${label} ${period}`)
+  return text.replace(/^((?:[-*] )?\*\*Shift Period(?::\*\*|\*\*:)) .*$/m, (_, label) => `${label} ${period}`)
 }
 
 /**

@@ -22,7 +22,7 @@ export function appendStructuredSectionsToMarkdown(
   const shiftDay = formatReportDay(data.shiftStartTime, timeZone)
   const formatTime = (time: number) => formatTimeUnder(shiftDay, time, timeZone)
   const others = tellColleagueIncidents(data.colleagueIncidentCount)
-  const activity = selectUntoldActivity(data.activityTimeline, /^## observations/im.test(reportText))
+  const activity = selectUntoldActivity(data.activityTimeline, reportText)
   return [
     reportText.trim(),
     ...(data.totalCheckpointsExpected > 0 ? writeCheckpointLog(data, formatTime) : []),

@@ -56,13 +56,11 @@ interface ReportPdfInput {
 export function layOutReport(input: ReportPdfInput): TDocumentDefinitions {
   const { report, agency, facts, media } = input
   const clock = createReportClock(report.timezone, report.shift_start_time)
-  const sections = parseReportMarkdown(selectDocumentText(report.summary, facts !== null)).filter(
-    ({ type, content }) => type !== 'header' && content.length > 0,
-  )
+  const text = selectDocumentText(report.summary, facts !== null)
+  const sections = parseReportMarkdown(text).filter(({ type, content }) => type !== 'header' && content.length > 0)
   const place = [report.site_name || 'Unknown Site', report.site_address].filter(Boolean).join(' • ')
   const isClosing = ({ type }: ReportSection) => type === 'recommendations'
   const { byIncident, others } = sortIncidentMedia(facts?.incidents ?? [], media)
-  const isTold = sections.some(({ type }) => type === 'observations')
   const correction = describeCorrection(readTimes(report), clock.timeZone)
   return {
     ...layOutPages(`Shift Report – ${report.guard_name ?? 'Officer'} – ${clock.date(report.date)}`, [
@@ -79,7 +77,7 @@ export function layOutReport(input: ReportPdfInput): TDocumentDefinitions {
       lateEntries(facts, clock),
       ...sections.filter(isClosing).map(textSection),
       layOutPhotos(others, clock),
-      layOutActivity(addMediaWords(selectUntoldActivity(facts?.activityTimeline ?? [], isTold), others), clock),
+      layOutActivity(addMediaWords(selectUntoldActivity(facts?.activityTimeline ?? [], text), others), clock),
       omission(input, clock),
     ],
   }

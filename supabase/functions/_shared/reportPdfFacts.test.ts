@@ -77,6 +77,22 @@ test('what an officer wrote with a video, or with a photo that found no room, st
   ])
 })
 
+test('a witness has the own words also where the AI tells of them in others', () => {
+  const statement = 'The driver of 7ABC123 told me that he had lost the keys.'
+  const entries = [{ id: 'e', type: 'OBSERVATION', content: `[SAFETY] ${statement}`, timestamp: 60_000 }]
+  const facts = gatherShiftFacts({
+    ...{ shiftStartTime: 0, shiftEndTime: 3_600_000, entries, checkpoints: [], locationPingCount: 0 },
+  })
+  const count = (observation: string) => {
+    const summary = `## Summary\nQuiet.\n\n## Observations\n- ${observation}`
+    const report = { id: 'r', date: '1970-01-01', summary, timezone: 'UTC' } as ReportRow
+    const page = JSON.stringify(layOutReport({ report, agency: null, facts, media: [], onlineReport: null }))
+    return page.split(statement).length - 1
+  }
+  expect(count('A driver gave a statement about lost keys.')).toBe(1)
+  expect(count(`12:01 AM: ${statement}`)).toBe(1)
+})
+
 test('where the phone checked in after the watch stays with its officer', () => {
   const metadata = { isManualCheckIn: true, notes: 'At my door', storagePath: 'me/agency/door.jpg' }
   const entry = { id: 'e', type: 'SYSTEM', content: 'Notes: At my door', metadata }

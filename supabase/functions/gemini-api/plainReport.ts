@@ -6,8 +6,8 @@ import { tellColleagueIncidents, tellColleagueScans } from '../../../src/utils/r
 import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
 import { nameChangedClocks, nameDoubledClock } from '../../../src/utils/reports/reportDateTime.ts'
 import { QUIET, QUIET_SO_FAR, UNFINISHED } from '../../../src/utils/reports/reportState.ts'
+import { dropTag, toLine } from '../../../src/utils/toLine.ts'
 import { type AssistantClock, writeDuration } from '../_shared/assistant/clock.ts'
-import { dropTag, toLine } from '../_shared/assistant/lines.ts'
 import { toWord } from '../_shared/toWord.ts'
 
 /** So long nobody who walks rounds has to record anything; after that, a quiet phone proves no quiet night. */
@@ -50,6 +50,11 @@ export function writePlainReport(given: ReportMatter): string {
     `# Shift Report${site ? `: ${toLine(site.name)}` : ''}`,
     ...sections.filter(([, lines]) => lines.length > 0).map(([title, lines]) => `## ${title}\n${lines.join('\n')}`),
   ].join('\n\n')
+}
+
+/** What no report may leave out. */
+export function summarizeShift(matter: ReportMatter): string {
+  return writeSummary({ ...matter, clock: tellDays(matter) })
 }
 
 /** After midnight, a time alone would be taken for one of the day before. */

@@ -1,7 +1,7 @@
 import { countOf } from '../../../src/utils/countOf.ts'
 import { endSentence } from '../../../src/utils/endSentence.ts'
+import { dropTag, toLine } from '../../../src/utils/toLine.ts'
 import type { AssistantClock } from '../_shared/assistant/clock.ts'
-import { dropTag, toLine } from '../_shared/assistant/lines.ts'
 import { toWord } from '../_shared/toWord.ts'
 
 /**

@@ -1,5 +1,5 @@
+import { toLine } from '../../../src/utils/toLine.ts'
 import { type AssistantClock, writeDuration } from '../_shared/assistant/clock.ts'
-import { toLine } from '../_shared/assistant/lines.ts'
 import { EMERGENCY_ADVICE } from './appTasks.ts'
 
 const EMERGENCY =

@@ -6,10 +6,10 @@ import { groupBy } from '../../../../src/utils/groupBy.ts'
 import { COUNTED_ONCE } from '../../../../src/utils/reports/compliance.ts'
 import { addLaterNotes } from '../../../../src/utils/reports/laterNotes.ts'
 import { nameSitesApart } from '../../../../src/utils/siteNames.ts'
+import { dropTag, toLine } from '../../../../src/utils/toLine.ts'
 import type { Admin } from '../caller.ts'
 import { unwrap } from '../clients.ts'
 import { type AssistantClock, writeDuration } from './clock.ts'
-import { dropTag, toLine } from './lines.ts'
 
 /** A small read of the agency's data. The row rules alone would show an operator every agency. */
 export interface AssistantTool {

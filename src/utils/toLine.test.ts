@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { splitBoldRuns } from '../reportText.ts'
-import { dropTag } from './lines.ts'
+import { splitBoldRuns } from '../../supabase/functions/_shared/reportText'
+import { dropTag } from './toLine'
 
 test('what an officer quotes with asterisks keeps them', () => {
   const quote = 'He shouted "f**k you" and threw s**t at me. Card **** 1234.'
