@@ -64,7 +64,7 @@ export function usePatrolSession(userId: string, shiftStart: number, shiftId: st
   }
 
   /** Always ends the walk, with a summary of what the timeline tells of it. */
-  async function endPatrol(timeline: LogEntry[]): Promise<PatrolWalk | null> {
+  async function endPatrol(readTimeline: () => LogEntry[]): Promise<PatrolWalk | null> {
     const walk = openWalk.current
     if (!walk || endedAt.current !== null) return null
     const endTime = readTime()
@@ -73,10 +73,10 @@ export function usePatrolSession(userId: string, shiftStart: number, shiftId: st
     storeWalk(userId, { ...walk, endTime })
     setIsProcessingPatrol(true)
     toast.info('Summarizing Patrol...', 'Analyzing logs collected during this patrol route.')
-    const entries = selectEntries(timeline, walk)
+    const asked = selectEntries(readTimeline(), walk)
     let summary: string | null = null
     try {
-      summary = await summarize(entries, userId, shiftStart)
+      summary = await summarize(asked, userId, shiftStart)
     } catch (error) {
       logger.error('Failed to summarize a patrol:', error)
     }
@@ -85,6 +85,10 @@ export function usePatrolSession(userId: string, shiftStart: number, shiftId: st
     // The assistant may take a minute, in which the watch was ended, and the walk with it.
     if (openWalk.current !== walk) return null
     forgetPatrol()
+    const entries = readTimeline().filter(({ id }) => asked.some((entry) => entry.id === id))
+    // The assistant still tells what the officer has corrected or taken back meanwhile.
+    const isOutdated = asked.some(({ id, content }) => entries.find((entry) => entry.id === id)?.content !== content)
+    if (summary !== null && isOutdated) summary = describeWalk(entries)
     if (summary !== null) toast.success('Patrol Completed', 'Summary generated and logged to shift timeline.')
     else toast.error('Patrol Summary Failed', 'Could not generate summary, but patrol time was recorded.')
     return complete(walk, entries, summary ?? AI_UNAVAILABLE, endTime)

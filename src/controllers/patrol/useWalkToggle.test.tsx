@@ -142,3 +142,25 @@ it('is recorded once, as of its own end, where the watch ends before its summary
   expect(ends).toHaveLength(1)
   expect(Number(ends[0]?.timestamp) - tappedAt).toBeLessThan(1000)
 })
+
+it('tells nothing that was corrected or taken back while its summary was being written', async () => {
+  await signIn('officer')
+  interceptRequests(({ url }) =>
+    url.pathname.endsWith('orchestrator') ? Response.json({ response: 'The dock gate was open.' }) : undefined,
+  )
+  await startWalk()
+  const screen = openScreen()
+  const note = { timestamp: Date.now(), type: 'OBSERVATION' } as const
+  logs.push({ ...note, id: 'corrected', content: 'Dock gate open' }, { ...note, id: 'deleted', content: 'Wrong site' })
+  const release = holdAnswers('orchestrator')
+  let ending = Promise.resolve()
+  act(() => {
+    ending = screen.current.toggleWalk()
+  })
+  logs.splice(1, 2, { ...note, id: 'corrected', content: 'Dock gate shut' })
+  release()
+  await act(() => ending)
+  const summary = logs.at(-1)
+  expect(summary).toMatchObject({ type: 'PATROL_SUMMARY', metadata: { patrolEventCount: 1 } })
+  expect(JSON.stringify(summary)).not.toMatch(/open|Wrong/)
+})

@@ -6,6 +6,7 @@ import type { PatrolWalk } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
 import type { GeoPoint } from '../../types/site'
 import { readTime } from '../../utils/clock'
+import { useStableCallback } from '../useStableCallback'
 import { createEntry, type RecorderWork, useEntryRecorder } from './useEntryRecorder'
 import { usePatrolSession } from './usePatrolSession'
 
@@ -22,6 +23,7 @@ export function useWalkToggle(work: WalkWork) {
   const { site, shiftId, currentLocation, logs } = work
   const { patrol, reportFate } = useEntryRecorder(work)
   const { forgetPatrol, ...walks } = usePatrolSession(work.user.id, work.shiftStartTime, shiftId)
+  const readLogs = useStableCallback(() => logs)
 
   // A phone whose battery dies right after a walk forgets that it is over; the timeline does not.
   const hasEnded = walks.activePatrol !== null && logs.some((entry) => endsWalk(entry, walks.activePatrol?.id))
@@ -44,7 +46,7 @@ export function useWalkToggle(work: WalkWork) {
       void write(start, event, { action: PatrolLogAction.PATROL_WALK_START, ...describe(walk) })
       return
     }
-    void recordEnd(await walks.endPatrol(logs))
+    void recordEnd(await walks.endPatrol(readLogs))
   }
 
   /** A walk that is under way ends with the watch; resolves when it is recorded. */

@@ -151,7 +151,7 @@ test('the model gets instructions, history and pictures; without a key a plain t
 
   answerOutside({ [host]: () => Response.json({ candidates: [{ finishReason: 'SAFETY' }] }) })
   expect(await writeText(request, () => 'plain')).toBe('plain')
-  expect(addresses).toEqual([`POST https://${host}/v1beta/models/gemini-2.5-flash:generateContent key`])
+  expect(addresses).toEqual([`POST https://${host}/v1beta/models/gemini-3.5-flash-lite:generateContent key`])
 
   answerOutside({ [host]: () => new Response('', { status: 429, headers: { 'retry-after': '7' } }) })
   await expect(askModel(request)).rejects.toMatchObject({ status: 429, retryAfterS: 7 })

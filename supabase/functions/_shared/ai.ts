@@ -19,7 +19,7 @@ interface ModelAnswer {
   candidates?: { content?: { parts?: { text?: string }[] } }[]
 }
 
-const DEFAULT_MODEL = 'gemini-2.5-flash'
+const DEFAULT_MODEL = 'gemini-3.5-flash-lite'
 /** Every word costs. */
 const MAX_PROMPT_LENGTH = 300_000
 

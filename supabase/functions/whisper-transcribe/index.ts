@@ -33,13 +33,14 @@ Deno.serve(
 )
 
 async function transcribe(recording: { data: string; mimeType: string }, { language, prompt }: Body): Promise<string> {
-  const answer = await askModel({
+  const request = {
     instructions: INSTRUCTIONS,
     media: [recording],
     prompt: `Language: ${readHint(language) || 'en'}. What it is about: ${readHint(prompt) || 'a security patrol'}`,
     schema: ANSWER_FORM,
-  })
-  // An empty answer is the model's way to say nothing at all.
+  }
+  // Now and then the model answers nothing at all, also where somebody speaks. The phone forgets what holds no speech.
+  const answer = (await askModel(request)) || (await askModel(request))
   const { hasSpeech, text } = JSON.parse(answer || '{}') as { hasSpeech?: boolean; text?: string }
   return hasSpeech ? (text ?? '').trim() : ''
 }

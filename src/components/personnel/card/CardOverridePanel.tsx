@@ -33,6 +33,7 @@ export function CardOverridePanel({ card, isSaving, onDecide }: CardOverridePane
         <p className="text-muted-foreground">
           {isRead ? 'Compare what was read with the pictures.' : 'AI verification failed. Review and fill in manually.'}
         </p>
+        {card.validationReason && <p className="mt-1 wrap-anywhere">{card.validationReason}</p>}
       </div>
       <Field label="Card Number">
         <Input placeholder="e.g., 12345678" value={number} onChange={({ target }) => setNumber(target.value)} />

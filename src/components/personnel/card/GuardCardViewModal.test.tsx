@@ -38,13 +38,14 @@ it('lets an administrator approve a card after all that was rejected by a slip',
   const { id } = await findPerson('officer')
   await backend.sql('delete from guard_cards where user_id = $1', [id])
   await backend.sql(
-    `insert into guard_cards (user_id, number, validation_status, front_image_url, expiration)
-     values ($1, 'G1', 'pending_review', 'front.jpg', now() + interval '1 year')`,
+    `insert into guard_cards (user_id, number, validation_status, validation_reason, front_image_url, expiration)
+     values ($1, 'G1', 'pending_review', 'The back is blurred.', 'front.jpg', now() + interval '1 year')`,
     [id],
   )
   const [officer] = await fetchUsers({ ids: [id], includeTimeLogs: false })
   render(<Review start={officer as User} />)
   const press = (name: string) => fireEvent.click(screen.getByRole('button', { name, hidden: true }))
+  screen.getByText('The back is blurred.')
   press('Reject')
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
   press('Guard License')

@@ -16,7 +16,10 @@ vi.mock('../../../services/storageService', () => ({
   uploadBase64ImageWithProgress: async (_: string, path: string) => ({ path, error: null }),
 }))
 vi.mock('../../../services/people/guardCardReader', () => ({
-  extractGuardCardData: async () => ({ number: '', type: 'UNARMED', expiration: 0, nameOnCard: '', valid: false }),
+  extractGuardCardData: async () => ({
+    ...{ number: 'G7', type: 'UNARMED', expiration: 0, nameOnCard: 'Maria Lopez', valid: false },
+    reason: 'The card belongs to Maria Lopez.',
+  }),
 }))
 
 const save = vi.fn(async (user: User) => user)
@@ -56,5 +59,11 @@ it('asks before a valid card gives way to one that opens no patrol yet', async (
   await press('Save for Admin Review')
   expect(save).not.toHaveBeenCalled()
   await press('Save for Review')
-  await waitFor(() => expect(save.mock.calls[0]?.[0].guardCard?.validationStatus).toBe('pending_review'))
+  // The administrator reads why a person has to look at it.
+  await waitFor(() =>
+    expect(save.mock.calls[0]?.[0].guardCard).toMatchObject({
+      ...{ validationStatus: 'pending_review', nameOnCard: 'Maria Lopez' },
+      validationReason: 'The card belongs to Maria Lopez.',
+    }),
+  )
 })

@@ -96,13 +96,15 @@ export function useGuardCardWizard({ user, onClose, onUpdateUser }: Omit<GuardCa
   }
 
   function saveForReview() {
+    // Whoever decides has to know what was found wrong, and whose name the card bears.
+    const { nameOnCard, reason } = result?.nameOnCard ? result : {}
     const card = {
       number: '',
       type: 'UNARMED',
       expiration: 0,
       validationStatus: GuardCardValidationStatus.PENDING_REVIEW,
-      validationReason: 'AI verification failed - awaiting admin review',
-      nameOnCard: user.name,
+      validationReason: reason,
+      nameOnCard,
     } as const
     return save(card, 'Failed to save. Please try again.')
   }
