@@ -21,15 +21,21 @@ export async function createMailCode(
   return createCode(transaction, kind, userId, challenge)
 }
 
-export function createSignInCode(transaction: Transaction, userId: string, challenge: Challenge): Promise<string> {
-  return createCode(transaction, 'sign-in', userId, challenge)
+/** The platform counts its five minutes from the time when the browser asked, also where a mail came in between. */
+export function createSignInCode(
+  transaction: Transaction,
+  userId: string,
+  challenge: Challenge,
+  askedAt?: string,
+): Promise<string> {
+  return createCode(transaction, 'sign-in', userId, challenge, askedAt)
 }
 
 export async function redeemMailCode(transaction: Transaction, kind: string, code: string) {
-  const { rows } = await transaction.query<Challenge & { user_id: string }>(
+  const { rows } = await transaction.query<Challenge & { user_id: string; created_at: string }>(
     `delete from auth.one_time_codes where code = $1 and kind = $2 and kind <> 'sign-in'
        and created_at > now() - interval '1 hour'
-     returning user_id, code_challenge, code_challenge_method`,
+     returning user_id, code_challenge, code_challenge_method, created_at`,
     [code, kind],
   )
   return rows[0] ?? null
@@ -50,12 +56,18 @@ export async function redeemSignInCode(transaction: Transaction, code: string, v
   throw new AuthError(400, 'bad_code_verifier', 'code challenge does not match previously saved code verifier')
 }
 
-async function createCode(transaction: Transaction, kind: string, userId: string, challenge: Challenge) {
+async function createCode(
+  transaction: Transaction,
+  kind: string,
+  userId: string,
+  challenge: Challenge,
+  createdAt?: string,
+) {
   const code = randomBytes(24).toString('base64url')
   await transaction.query(
-    `insert into auth.one_time_codes (code, kind, user_id, code_challenge, code_challenge_method)
-     values ($1, $2, $3, $4, $5)`,
-    [code, kind, userId, challenge.code_challenge ?? null, challenge.code_challenge_method ?? null],
+    `insert into auth.one_time_codes (code, kind, user_id, code_challenge, code_challenge_method, created_at)
+     values ($1, $2, $3, $4, $5, coalesce($6, now()))`,
+    [code, kind, userId, challenge.code_challenge ?? null, challenge.code_challenge_method ?? null, createdAt ?? null],
   )
   return code
 }

@@ -2,7 +2,7 @@ import type { BackendContext, RequestHandler } from '../context.ts'
 import { changeUser, logout, readOwnUser } from './account.ts'
 import { deleteUser, listUsers, readUserById } from './admin.ts'
 import { AuthError } from './errors.ts'
-import { followMailLink, sendRecoveryMail } from './mailLinks.ts'
+import { followMailLink, openMailLink, sendRecoveryMail } from './mailLinks.ts'
 import { type AuthRequest, mustConfirmEmail, readAuthRequest } from './request.ts'
 import { issueToken, signInWithGoogle, signUp } from './signIn.ts'
 
@@ -13,6 +13,7 @@ const ROUTES: Record<string, (request: AuthRequest, id: string) => Promise<Respo
   'GET authorize': signInWithGoogle,
   'POST recover': sendRecoveryMail,
   'GET verify': followMailLink,
+  'POST verify': openMailLink,
   'GET user': readOwnUser,
   'PUT user': changeUser,
   'POST logout': logout,

@@ -1,7 +1,9 @@
 import type { BackendContext, Transaction } from '../context.ts'
 import { type Challenge, createMailCode, createSignInCode, type MailKind, redeemMailCode } from './codes.ts'
+import { AuthError } from './errors.ts'
 import { chooseRedirect, redirectTo } from './redirects.ts'
 import type { AuthRequest } from './request.ts'
+import { openSession } from './sessions.ts'
 import { type AuthUser, checkEmail, findUser } from './users.ts'
 
 const TEXTS = {
@@ -54,12 +56,27 @@ export async function followMailLink({ context, query }: AuthRequest): Promise<R
         error_description: 'Email link is invalid or has expired',
       })
     }
-    await transaction.query(
-      'update auth.users set email_confirmed_at = coalesce(email_confirmed_at, now()) where id = $1',
-      [redeemed.user_id],
-    )
+    await confirmEmail(transaction, redeemed.user_id)
     // Without a challenge no browser could redeem a code: the person signs in with the password.
     if (!redeemed.code_challenge) return redirectTo(page, {})
-    return redirectTo(page, { code: await createSignInCode(transaction, redeemed.user_id, redeemed) })
+    const code = await createSignInCode(transaction, redeemed.user_id, redeemed, redeemed.created_at)
+    return redirectTo(page, { code })
   })
+}
+
+/** Signs in at once, without the way over a code. */
+export function openMailLink({ context, body }: AuthRequest): Promise<Response> {
+  return context.database.ownerTransaction(async (transaction) => {
+    const redeemed = await redeemMailCode(transaction, String(body.type), String(body.token_hash))
+    if (!redeemed) throw new AuthError(403, 'otp_expired', 'Email link is invalid or has expired')
+    await confirmEmail(transaction, redeemed.user_id)
+    return Response.json(await openSession(context, transaction, redeemed.user_id))
+  })
+}
+
+export async function confirmEmail(transaction: Transaction, userId: string): Promise<void> {
+  await transaction.query(
+    'update auth.users set email_confirmed_at = coalesce(email_confirmed_at, now()) where id = $1',
+    [userId],
+  )
 }

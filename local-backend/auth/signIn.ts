@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { createSignInCode, redeemSignInCode } from './codes.ts'
 import { AuthError } from './errors.ts'
-import { mailLink } from './mailLinks.ts'
+import { confirmEmail, mailLink } from './mailLinks.ts'
 import { hashPassword, isPasswordOf } from './passwords.ts'
 import { chooseRedirect, redirectTo } from './redirects.ts'
 import { type AuthRequest, mustConfirmEmail } from './request.ts'
@@ -67,6 +67,8 @@ export async function signInWithGoogle({ context, query }: AuthRequest): Promise
     if (!user.identities.some(({ provider }) => provider === 'google')) {
       await addIdentity(transaction, user.id, email, 'google')
     }
+    // Google vouches for the address.
+    await confirmEmail(transaction, user.id)
     const page = chooseRedirect(context, query.get('redirect_to'))
     return redirectTo(page, { code: await createSignInCode(transaction, user.id, challenge) })
   })

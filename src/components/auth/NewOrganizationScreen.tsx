@@ -45,7 +45,7 @@ export function NewOrganizationScreen({ user }: { user: User }) {
         <>
           Your account <b className="text-foreground wrap-anywhere">{user.email}</b> belongs to no agency.
           {!invitation &&
-            ' If you work for one, ask its administrator to invite this address and open the link in the email.'}
+            ' If you have signed in here with another address before, sign out and use that one. If you are new, ask the administrator of your agency to invite this address and open the link in the email.'}
         </>
       }
     >

@@ -2,7 +2,7 @@
 import { PENDING_AGENCY_NAME_KEY } from '../../config/storageKeys'
 import type { Session } from '../../services/authService'
 import type { ProfileRow } from '../../services/people/userRows'
-import { createOrganization, fetchProfileRow } from '../../services/profileService'
+import { createOrganization, fetchProfileRow, findOwnInvitation } from '../../services/profileService'
 import { isPassingFailure } from '../../utils/networkErrors'
 import { isSuspension } from './profileErrors'
 
@@ -41,6 +41,8 @@ async function openAgency(row: ProfileRow, session: Session): Promise<ProfileRow
   sessionStorage.removeItem(PENDING_AGENCY_NAME_KEY)
   if (!name || row.organization_id || session.user.app_metadata.provider !== 'google') return row
   try {
+    // An invited officer may have meant the agency that exists already: the next screen offers both.
+    if (await findOwnInvitation()) return row
     await createOrganization(name)
   } catch (error) {
     if (isPassingFailure(error)) sessionStorage.setItem(PENDING_AGENCY_NAME_KEY, name)

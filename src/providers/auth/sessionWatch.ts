@@ -101,10 +101,14 @@ function endLink(store: AuthStore, session: Session | null): void {
   if (!failure && session && hasLostPassword(session)) store.setPasswordRecovery(true)
 }
 
-/** Whoever confirms an address that had been signed up before has no password: the backend has voided the first one. */
+/**
+ * Whoever confirms an address that had been signed up before has no password: the backend has voided the first one. Those
+ * who came by Google need none.
+ */
 function hasLostPassword({ user }: Session): boolean {
   const passed = (from = '', to = '') => Date.parse(to) - Date.parse(from)
   return (
+    !user.identities?.some(({ provider }) => provider === 'google') &&
     passed(user.created_at, user.confirmation_sent_at) > EARLY_SIGN_UP_MS &&
     passed(user.email_confirmed_at, user.last_sign_in_at) < FIRST_VISIT_MS
   )
