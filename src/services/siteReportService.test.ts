@@ -153,7 +153,7 @@ it('tells how an incident ended also in words that an officer wrote before it', 
   await work(officer.id, '2026-06-09T22:00-07', [
     ['OBSERVATION', '2026-06-09T23:10-07', '[GENERAL] All clear at the ramp'],
     ['INCIDENT', '2026-06-10T05:40-07', 'Alarm in hall B'],
-    ['OBSERVATION', '2026-06-10T05:50-07', '[GENERAL] Waiting for the relief to look'],
+    ['OBSERVATION', '2026-06-10T05:50-07', '[GENERAL] The neighbour says "Not mine"'],
   ])
   await work(colleague.id, '2026-06-10T06:00-07', [['OBSERVATION', '2026-06-10T06:20-07', '[GENERAL] All clear']])
   const day = new Date(2026, 5, 9)

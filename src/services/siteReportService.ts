@@ -212,9 +212,12 @@ async function fetchShiftFieldEvents(shifts: SiteShift[]): Promise<SiteFieldEven
 
 /** How an incident ended may stand in the watch of a relief, which is told under the next day. */
 function addUntoldNotes(row: FieldEventRow, told: FieldEventRow[]): FieldEventRow {
-  // The same words, such as "All clear", may have been said of an earlier round. Those of photos end in a quotation mark.
+  // The same words, such as "All clear", may have been said of an earlier round. Those of photos stand in quotation marks.
   const isTold = (note: string) =>
-    told.some(({ timestamp, content }) => timestamp > row.timestamp && content.replace(/"$/, '').endsWith(note))
+    told.some(
+      ({ timestamp, content }) =>
+        timestamp > row.timestamp && (content.endsWith(note) || content.endsWith(`"${note}"`)),
+    )
   const notes = row.later_notes?.split(' · ').filter((note) => !isTold(note))
   if (!notes?.length) return row
   const actionTaken = addLaterNotes(row.metadata?.actionTaken as string | undefined, notes.join(' · '))

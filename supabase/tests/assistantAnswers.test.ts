@@ -86,7 +86,7 @@ const addEntry = async (hoursAgo: number, type: string, content: string, metadat
 it('tells what was done about an incident, what came of it, and who has answered a call', async () => {
   await addEntry(6, 'INCIDENT', '[FIRE] Smoke in the boiler room', { actionTaken: 'Called the fire brigade' }, 'HIGH')
   await addEntry(5, 'OBSERVATION', '[Note] False alarm, it was steam.')
-  const call = await addEntry(4, 'INCIDENT', '[EMERGENCY] Help', {}, 'CRITICAL')
+  const call = await addEntry(4, 'INCIDENT', '[EMERGENCY] Help', { reviewed: true }, 'CRITICAL')
   await backend.sql(
     `insert into admin_alerts (id, type, details, officer_id, organization_id, metadata, answered_at, answered_by_name)
      values ($1, 'EMERGENCY', 'Help', $2, $3, $4, now(), 'Dana')`,
@@ -94,7 +94,7 @@ it('tells what was done about an incident, what came of it, and who has answered
   )
   const response = await askOwn('Who called for help, and did anybody answer?')
   expect(response).toMatch(/Smoke in the boiler room .*Called the fire brigade.*False alarm, it was steam\.$/m)
-  expect(response).toMatch(/\*\*CRITICAL\*\*.*: Help \(Marcus Reed, answered by Dana\)$/m)
+  expect(response).toMatch(/\*\*CRITICAL\*\*.*: Help \(Marcus Reed, reviewed, answered by Dana\)$/m)
 })
 
 it('names calls for help to who asks whether all are safe', async () => {

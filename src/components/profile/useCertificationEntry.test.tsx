@@ -21,7 +21,7 @@ it('stores a certificate that was photographed with a phone of fifty megapixels'
   expect(result.current.image).toMatch(/cpr\.jpg$/)
 })
 
-it('finds a certificate again that was left for another tab before "Add", also one whose picture was still going up', async () => {
+it('finds a certificate again that was left for another tab before "Add", also one whose picture is still going up', async () => {
   let arrive = () => {}
   vi.mocked(runImageTask).mockResolvedValue(new Blob(['small'], { type: 'image/jpeg' }) as never)
   vi.mocked(uploadFile).mockImplementation(async (_bucket, path) => {
@@ -40,9 +40,8 @@ it('finds a certificate again that was left for another tab before "Add", also o
     expect(uploadFile).toHaveBeenCalledWith('guard_cards', expect.stringMatching(/aed/), expect.anything()),
   )
   profile.unmount()
-  await act(async () => arrive())
-
   const again = open()
+  await act(async () => arrive())
   expect(again.result.current).toMatchObject({
     title: 'CPR/AED',
     expiryDay: '2028-05-01',

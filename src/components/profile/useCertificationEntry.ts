@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useAction } from '../../controllers/useAction'
 import { createPerUser } from '../../services/backend/perUser'
 import { uploadFile } from '../../services/storageService'
@@ -16,16 +16,20 @@ interface Entry {
 const EMPTY: Entry = { title: '', image: null, expiryDay: '' }
 
 /** All else on this page saves itself: who leaves before "Add" finds the entry again. */
-const getKept = createPerUser(() => ({ entry: EMPTY }))
+const getKept = createPerUser(() => ({ entry: EMPTY, show: (_entry: Entry) => {} }))
 
 /** A certificate that is being entered. Its picture is stored as soon as it is chosen. */
 export function useCertificationEntry(userId: string, onAdd: (added: Certification) => void) {
   const [kept] = useState(getKept)
   const [entry, setEntry] = useState(kept.entry)
+  // A picture may arrive once the page is open again.
+  useEffect(() => {
+    kept.show = setEntry
+  }, [kept])
   const { title, image, expiryDay } = entry
   const change = (changes: Partial<Entry>) => {
     kept.entry = { ...kept.entry, ...changes }
-    setEntry(kept.entry)
+    kept.show(kept.entry)
   }
   const picker = useRef<HTMLInputElement>(null)
 

@@ -26,9 +26,9 @@ export interface ModalProps {
   footer?: ReactNode
   /** While something runs that must not be left, nothing closes the dialog. */
   isLocked?: boolean
-  /** A press beside the dialog does not throw away what was entered. */
+  /** A press beside the dialog does not throw away what was entered. Forms notice by themselves what is typed. */
   hasEntries?: boolean
-  /** The same; cross, Escape, the browser's Back and `leaveForm` ask first where something was typed, or `hasEntries`. */
+  /** Cross, Escape, the browser's Back and `leaveForm` ask before entries are thrown away. */
   isForm?: boolean
   /** All that was typed into the form is stored: it closes without a question. */
   isSaved?: boolean

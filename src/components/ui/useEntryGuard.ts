@@ -24,7 +24,7 @@ interface EntryGuardOptions {
 }
 
 /**
- * Asks before a form throws away what was typed: on Escape, on the browser's Back, and on the way to another screen.
+ * Asks before a form throws away what was entered: by `close`, on Escape and Back, and on the way to another screen.
  * Back is met by an entry of its own in the browser's history, which goes with the form.
  */
 export function useEntryGuard({ isForm, isChanged, isSaved, isLocked, onClose }: EntryGuardOptions) {
@@ -66,7 +66,7 @@ export function useEntryGuard({ isForm, isChanged, isSaved, isLocked, onClose }:
     return () => {
       window.removeEventListener('popstate', onPopState)
       openForms.splice(openForms.indexOf(askFirst), 1)
-      if (isHolding(id)) window.history.back()
+      releaseBack(id)
     }
   }, [isTouched, id])
 

@@ -3,7 +3,7 @@ import { createLogger } from '../../config/logger'
 import { readSession } from '../../services/authService'
 import { readWaitingMedia } from '../../services/media/waitingMediaStore'
 import { offlineService } from '../../services/offlineService'
-import { readPendingShiftReports, UNREAD_NOTE } from '../../services/reports/pendingShiftReports'
+import { readPendingShiftReports } from '../../services/reports/pendingShiftReports'
 import { readUnwrittenNotes } from '../../services/unwrittenNotes'
 import type { EntryPayload } from '../../types/offline'
 import { isEntry } from '../../utils/offlineQueue'
@@ -18,6 +18,7 @@ const ATTEMPT_PAUSES_MS = [1000, 5000, 15_000, 30_000, 60_000, 120_000]
 const LAST_MOMENT_MS = 10_000
 const STAYS = 'What you recorded and could not send yet stays on this device. Sign in here again to send it.'
 const UNTOLD_END = 'Until then, your agency may believe that you are on patrol.'
+const UNREAD_NOTE = 'Nobody can read your handoff note yet: please tell your relief what it says.'
 
 export const LOST = 'Something that you recorded can no longer be sent. Please tell your administrator what it was.'
 

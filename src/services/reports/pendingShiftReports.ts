@@ -7,8 +7,6 @@ const logger = createLogger('ReportService')
 export const REPORT_WAITING_EVENT = 'tq_report_waiting'
 export const REPORTS_SENT_EVENT = 'tq_reports_sent'
 
-export const UNREAD_NOTE = 'Nobody can read your handoff note yet: please tell your relief what it says.'
-
 const PENDING_REPORTS_KEY = 'tq_pending_shift_reports'
 /** A file as an address; an officer's own words may begin with "data:" too. */
 const PICTURE = /^data:[\w.+-]+\/[\w.+-]+[;,]/

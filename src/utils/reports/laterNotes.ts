@@ -5,10 +5,12 @@ export function addLaterNotes(actionTaken: string | undefined, notes: string | n
 
 /** What the relief wrote of an incident is in no text that was written at the end of the watch. */
 export function tellLaterNotes(text: string, incidents: { description: string; actionTaken?: string }[] = []): string {
+  // Reports have them in one line, with an invisible sign between two asterisks.
+  const squeeze = (words: string) => words.replace(/[\s\u200B]/g, '')
   return incidents
     .flatMap(({ description, actionTaken = '' }) => {
       const [notes] = /Later notes: .+$/s.exec(actionTaken) ?? []
-      return !notes || text.includes(notes) ? [] : `- **${description}** ${notes}`
+      return !notes || squeeze(text).includes(squeeze(notes)) ? [] : `- **${description}** ${notes}`
     })
     .join('\n')
 }

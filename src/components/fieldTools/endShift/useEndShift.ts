@@ -166,7 +166,7 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
           type: 'warning',
           title: 'Handoff Note Not Sent',
           // Still true when the phone is looked at later.
-          message: 'Nobody can read it before this phone has a network: please tell your relief what it says.',
+          message: 'Nobody can read it until this phone has sent it: please tell your relief what it says.',
           duration: 15_000,
         })
     }

@@ -252,3 +252,18 @@ it('says at once that standing orders are too long, and saves what else is chang
   )
   expect(await screen.findByText('Not saved yet')).toBeDefined()
 })
+
+it('asks nothing by itself when a new client was added for the site', async () => {
+  // Browsers go back a moment later.
+  const back = window.history.back.bind(window.history)
+  const goingBack = vi.spyOn(window.history, 'back').mockImplementation(() => void setTimeout(back, 10))
+  press('Add New Client')
+  await userEvent.type(await screen.findByLabelText(/^Client Name/), 'Dock Company')
+  press('Save Client')
+  await screen.findByLabelText(/^First Day for Dock Company/)
+  await act(() => wait(100))
+  expect(screen.queryByText('Discard what you entered?')).toBeNull()
+  cleanup()
+  await wait(100)
+  goingBack.mockRestore()
+})

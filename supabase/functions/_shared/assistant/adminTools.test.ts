@@ -18,3 +18,8 @@ it.each([
 ])('"%s" is answered from %s, among others', (question, name) => {
   expect(ADMIN_TOOLS.find((tool) => tool.name === name)?.about.test(question)).toBe(true)
 })
+
+it.each(['Can you help me find the expiring licenses?', 'Who is around?'])('"%s" asks for no alerts', (question) => {
+  const fitting = ADMIN_TOOLS.filter(({ about }) => about.test(question)).map(({ name }) => name)
+  expect(fitting.filter((name) => /alerts|incidents/.test(name))).toEqual([])
+})

@@ -39,12 +39,13 @@ export const ADMIN_TOOLS: AssistantTool[] = [
   },
   {
     name: 'recent_incidents',
-    about: /incident|alert|alarm|happen|problem|emergenc|critical|help|\bsos\b|safe/i,
+    about: /incident|alert|alarm|happen|problem|emergenc|critical|help(?! (me|us|with))|\bsos\b|safe/i,
     run: readIncidents,
   },
   {
     name: 'recent_alerts',
-    about: /alert|alarm|happen|problem|emergenc|help|\bsos\b|silent|safe|miss|scanned|late|rounds?\b/i,
+    about:
+      /alert|alarm|happen|problem|emergenc|help(?! (me|us|with))|\bsos\b|silent|safe|miss|scanned|late|\brounds?\b/i,
     run: readAlerts,
   },
   { name: 'recent_notes', about: /happen|observ|notice|\bnotes?\b|\bnoted\b/i, run: readNotes },
@@ -156,7 +157,7 @@ async function readIncidents({ client, organizationId }: Admin, clock: Assistant
   const lines = byGravity.map((row) => {
     const place = row.shifts?.site_name ? ` at ${row.shifts.site_name}` : ''
     const answerer = answerers.get(row.id)
-    const state = row.metadata?.reviewed ? ', reviewed' : answerer ? `, answered by ${answerer}` : ''
+    const state = (row.metadata?.reviewed ? ', reviewed' : '') + (answerer ? `, answered by ${answerer}` : '')
     const { actionTaken } = row.metadata ?? {}
     const outcome = addLaterNotes(actionTaken && `Action taken: ${endSentence(actionTaken)}`, row.later_notes)
     return `**${row.severity ?? 'LOW'}** ${clock.moment(row.timestamp)}${place}: ${dropTag(row.content)} (${row.profiles?.name ?? 'unknown officer'}${state})${outcome ? `. ${toLine(outcome)}` : ''}`
