@@ -7,12 +7,18 @@ const { getNfcAvailability, isNfcPlatform, scanCheckpointTag, stopNfcSession, wr
   './nfcService'
 )
 
+const TAG_LEFT_MS = 3000
 beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   phone.calls.length = 0
   phone.answer('CapacitorNfc.write', undefined)
   phone.answer('CapacitorNfc.startScanning', undefined)
 })
-afterEach(stopNfcSession)
+afterEach(async () => {
+  await stopNfcSession()
+  await vi.advanceTimersByTimeAsync(TAG_LEFT_MS)
+  vi.useRealTimers()
+})
 afterAll(() => phone.leave())
 
 const bytes = (text: string, encoding: BufferEncoding = 'utf8') => [...Buffer.from(text, encoding)]
@@ -35,8 +41,28 @@ it.each([
   await started()
   touch(records)
   expect(await scan).toMatchObject({ checkpointId, tagUid: '04A21B' })
-  expect(phone.listHeardEvents()).toEqual([])
+})
+
+it('goes on reading until the tag has left the phone, or Android would open another app for it', async () => {
+  const scan = scanCheckpointTag()
+  await started()
+  touch([buildCheckpointNdefRecord('abc')])
+  await scan
+  await stopNfcSession()
+  expect(phone.listCalls('CapacitorNfc.stopScanning')).toHaveLength(0)
+  await vi.advanceTimersByTimeAsync(TAG_LEFT_MS)
   expect(phone.listCalls('CapacitorNfc.stopScanning')).toHaveLength(1)
+  expect(phone.listHeardEvents()).toEqual([])
+})
+
+it('asks iPhones for the id of the tag, which they tell only in a session for tags', async () => {
+  const [id, ndefMessage] = [[4, 162, 0x1b], [buildCheckpointNdefRecord('abc')]]
+  phone.answer('CapacitorNfc.startScanning', ({ iosSessionType = 'ndef' }) => {
+    const tag = iosSessionType === 'tag' ? { id, ndefMessage } : { ndefMessage }
+    phone.emit('nfcEvent', { type: 'ndef', tag })
+  })
+  expect(await scanCheckpointTag()).toMatchObject({ checkpointId: 'abc', tagUid: '04A21B' })
+  expect(await writeCheckpointTag('abc')).toEqual({ tagUid: '04A21B' })
 })
 
 it('waits a moment for a message that comes with a later event of the touch', async () => {

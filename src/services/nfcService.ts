@@ -14,6 +14,8 @@ const logger = createLogger('NfcService')
 const NFC_READER_MODE_FLAGS = 1 + 2 + 8
 /** One touch raises several events, and the message may come with a later one. */
 const MESSAGE_WAIT_MS = 300
+/** Once nobody reads here, Android opens another app over this one for a tag that still touches the phone. */
+const LEAVING_MS = 3000
 const TAG_EVENTS = [
   'nfcEvent',
   'tagDiscovered',
@@ -76,9 +78,9 @@ export async function openNfcSettings(): Promise<void> {
   await CapacitorNfc.showSettings()
 }
 
-/** Never rejects. */
+/** Never rejects. One that has read its tag ends by itself. */
 export async function stopNfcSession(): Promise<void> {
-  if (active) await endSession(active)
+  if (active && !active.isTouched) await endSession(active)
 }
 
 /** The checkpoint whose tag is next held to the phone. Rejects with an `NfcError`. */
@@ -139,6 +141,7 @@ export async function writeCheckpointTag(checkpointId: string, timeoutMs = 20_00
 interface Session {
   listeners: PluginListenerHandle[]
   hasEnded: boolean
+  isTouched: boolean
 }
 
 interface SessionPlan extends StartScanningOptions {
@@ -160,7 +163,7 @@ let active: Session | null = null
 async function runSession<Result>(plan: SessionPlan, onTag: TagHandler<Result>): Promise<Result> {
   const { timeoutMs, timeoutCode, startCode, startFailure, ...options } = plan
   const { CapacitorNfc } = await loadPlugin()
-  const session: Session = { listeners: [], hasEnded: false }
+  const session: Session = { listeners: [], hasEnded: false, isTouched: false }
   const earlier = active
   active = session
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -173,12 +176,21 @@ async function runSession<Result>(plan: SessionPlan, onTag: TagHandler<Result>):
         for (const event of TAG_EVENTS) {
           if (session.hasEnded) return
           // The phone keeps what nobody heard for the next listener: a tag of an earlier touch, at another place.
-          const hear = ({ tag }: { tag: NfcTag }) => isScanning && onTag(tag, CapacitorNfc, succeed, fail)
+          const hear = ({ tag }: { tag: NfcTag }) => {
+            if (!isScanning) return
+            session.isTouched = true
+            onTag(tag, CapacitorNfc, succeed, fail)
+          }
           session.listeners.push(await CapacitorNfc.addListener(event as 'nfcEvent', hear))
         }
         if (session.hasEnded) return removeListeners(session)
         isScanning = true
-        await CapacitorNfc.startScanning({ ...options, androidReaderModeFlags: NFC_READER_MODE_FLAGS })
+        await CapacitorNfc.startScanning({
+          ...options,
+          // Else an iPhone does not tell the tag's own id, and each tag would pass for a copy.
+          iosSessionType: 'tag',
+          androidReaderModeFlags: NFC_READER_MODE_FLAGS,
+        })
       }
       start().catch((error) => {
         logger.error(startFailure, error)
@@ -187,7 +199,8 @@ async function runSession<Result>(plan: SessionPlan, onTag: TagHandler<Result>):
     })
   } finally {
     clearTimeout(timer)
-    await endSession(session)
+    if (session.isTouched && Capacitor.getPlatform() === 'android') setTimeout(() => endSession(session), LEAVING_MS)
+    else await endSession(session)
   }
 }
 

@@ -4,6 +4,7 @@ import { GPS_MAX_ACCURACY_M, HIGH_ACCURACY_POSITION_OPTIONS, LOW_ACCURACY_POSITI
 import type { GeoPoint } from '../types/site'
 import { correctTime } from '../utils/clock'
 import { isNativeApp } from '../utils/deviceDetection'
+import { toErrorObject } from '../utils/failureKind'
 import { wait } from '../utils/wait'
 import { withTimeout } from '../utils/withTimeout'
 
@@ -17,6 +18,7 @@ const SOON_MS = 30_000
 /** How browsers number the phone's failures: permission denied, timeout, and all others. */
 const BROWSER_CODES: Record<string, number> = { 'OS-PLUG-GLOC-0003': 1, 'OS-PLUG-GLOC-0010': 3 }
 const POSITION_UNAVAILABLE = 2
+const LOCATION_OFF = 'OS-PLUG-GLOC-0007'
 
 export interface DeviceFix {
   latitude: number
@@ -92,10 +94,17 @@ async function askPhone(options: PositionOptions): Promise<PlatformFix> {
 export async function requestLocationPermission(onAsk?: () => void): Promise<PermissionState> {
   if (!isNativeApp()) return 'granted'
   const { Geolocation } = await loadPlugin()
-  const known = readState(await Geolocation.checkPermissions())
-  if (known === 'granted') return known
-  onAsk?.()
-  return readState(await Geolocation.requestPermissions())
+  try {
+    const known = readState(await Geolocation.checkPermissions())
+    if (known === 'granted') return known
+    onAsk?.()
+    return readState(await Geolocation.requestPermissions())
+  } catch (error) {
+    if (toErrorObject(error).code !== LOCATION_OFF) throw error
+    // The phone tells no permission then, and offers to switch it on only to whoever asks for a position.
+    await requestPosition(LOW_ACCURACY_POSITION_OPTIONS).catch(() => {})
+    return 'granted'
+  }
 }
 
 /** A rough position is better than none: people may allow that alone. */

@@ -94,7 +94,8 @@ it('tells what was done about an incident, what came of it, and who has answered
   )
   const response = await askOwn('Who called for help, and did anybody answer?')
   expect(response).toMatch(/Smoke in the boiler room .*Called the fire brigade.*False alarm, it was steam\.$/m)
-  expect(response).toMatch(/\*\*CRITICAL\*\*.*: Help \(Marcus Reed, reviewed, answered by Dana\)$/m)
+  expect(response).toMatch(/\*\*CRITICAL\*\*.*: Help \(Marcus Reed, reviewed, answered by Dana, .+ [AP]M\)$/m)
+  expect(response).toMatch(/\*\*HIGH\*\* .+ \(arrived .+ [AP]M\)/)
 })
 
 it('names calls for help to who asks whether all are safe', async () => {

@@ -1,4 +1,4 @@
-import { Camera, Check, Images, MessageSquareText, ScanEye, Send, Trash2, Upload, Video } from 'lucide-react'
+import { Camera, Check, FileVideo, Images, MessageSquareText, ScanEye, Send, Trash2, Upload, Video } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { classNames } from '../../utils/classNames'
 import { countOf } from '../../utils/countOf'
@@ -211,6 +211,17 @@ function MediaSources({ isOpen, onClose, takePhoto, addFiles }: MediaSourcesProp
               description: 'Select existing photos or videos',
               onChoose: () => (isNative ? void takePhoto('gallery') : galleryInput.current?.click()),
             },
+            // The phone's own gallery gives photos alone.
+            ...(isNative
+              ? [
+                  {
+                    icon: FileVideo,
+                    label: 'Upload Video',
+                    description: 'Select video from files',
+                    onChoose: () => galleryInput.current?.click(),
+                  },
+                ]
+              : []),
           ]}
         />
       )}

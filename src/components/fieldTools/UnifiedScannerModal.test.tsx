@@ -41,10 +41,10 @@ function open(checkpoints: Checkpoint[]) {
 }
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
 
+let touchCount = 0
 async function touchTag(id: string, uid = [4, 0xa2, 0x1b]) {
-  await waitFor(() => expect(phone.listHeardEvents()).toHaveLength(5))
-  const readLastCall = () => phone.calls.findLast(([method]) => method.startsWith('CapacitorNfc'))?.[0]
-  await waitFor(() => expect(readLastCall()).toBe('CapacitorNfc.startScanning'))
+  touchCount++
+  await waitFor(() => expect(phone.listCalls('CapacitorNfc.startScanning')).toHaveLength(touchCount))
   phone.emit('nfcEvent', { type: 'ndef', tag: { id: uid, ndefMessage: [buildCheckpointNdefRecord(id)] } })
 }
 
@@ -104,6 +104,14 @@ it('follows an officer who walks to a GPS checkpoint', async () => {
   stand(3, 5)
   act(() => void vi.advanceTimersByTime(5000))
   vi.useRealTimers()
+  await screen.findByText('In Range')
+})
+
+it('takes the position of a phone whose location was off until its own question for it', async () => {
+  stand(3, 5)
+  const isOff = Object.assign(new Error('Location services are not enabled.'), { code: 'OS-PLUG-GLOC-0007' })
+  phone.answer('Geolocation.checkPermissions', isOff)
+  open([{ id: 'yard', name: 'Yard', type: 'GPS', location: GATE }])
   await screen.findByText('In Range')
 })
 

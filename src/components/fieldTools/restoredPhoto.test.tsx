@@ -47,6 +47,21 @@ async function startApp() {
   return { shown: result, open }
 }
 
+it.each(['incident', 'camera'] as const)(
+  'takes a video that was filmed before the %s sheet was opened',
+  async (sheet) => {
+    const { open } = await startApp()
+    open(sheet)
+    const chooseFiles = vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(() => {})
+    fireEvent.click(screen.getAllByRole('button', { name: 'Add' })[0] as HTMLElement)
+    fireEvent.click(screen.getByText('Upload Video'))
+    const [input] = chooseFiles.mock.contexts as HTMLInputElement[]
+    expect(input?.accept).toContain('video/')
+    expect(input?.hasAttribute('capture')).toBe(false)
+    chooseFiles.mockRestore()
+  },
+)
+
 it.each([
   ['incident', 'Add', 'Describe the incident details...', 'showIncidentModal', '1/5'],
   ['camera', 'Add', "Describe what you're documenting...", 'showCameraModal', '1/10'],

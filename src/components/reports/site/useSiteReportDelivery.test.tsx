@@ -47,3 +47,13 @@ it('saves the file for the draft when the pictures took too long for the share s
   expect(share).toHaveBeenCalledOnce()
   expect(screen.queryByText('Email Draft Ready')).not.toBeNull()
 })
+
+it('saves the report on a tablet whose shell has no second window to print it from', async () => {
+  vi.stubGlobal('Capacitor', { isNativePlatform: () => true })
+  const open = vi.fn(() => window)
+  vi.stubGlobal('open', open)
+  const panel = await openPanel([])
+  await act(() => panel.current.exportSiteReport())
+  expect(open).not.toHaveBeenCalled()
+  vi.unstubAllGlobals()
+})

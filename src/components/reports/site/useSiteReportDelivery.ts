@@ -7,6 +7,7 @@ import { fetchClientEmailsForSite } from '../../../services/clientService'
 import { saveReportFile } from '../../../services/reports/reportDownload'
 import { buildSiteReportFile } from '../../../services/sites/siteReportExport'
 import type { SiteReportSummary } from '../../../types/siteReport'
+import { isNativeApp } from '../../../utils/deviceDetection'
 import { toErrorObject } from '../../../utils/failureKind'
 import { toLocalDateKey } from '../../../utils/reports/reportDateTime'
 import { formatPeriodDay } from '../../../utils/reports/siteReportHtml'
@@ -62,7 +63,8 @@ export function useSiteReportDelivery(report: SiteReport, organizationName: stri
 
   async function exportSiteReport() {
     if (!summary || !isReady('exporting')) return
-    await (window.matchMedia(PHONE).matches ? saving.run() : printSiteReport(summary))
+    // The phone shell has no second window: the report would take the app's place.
+    await (isNativeApp() || window.matchMedia(PHONE).matches ? saving.run() : printSiteReport(summary))
   }
 
   const saving = useAction(

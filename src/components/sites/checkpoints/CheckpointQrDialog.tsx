@@ -3,7 +3,7 @@ import { useAction } from '../../../controllers/useAction'
 import type { Checkpoint } from '../../../types/site'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
-import { saveCodeImage } from './useCheckpointLabels'
+import { useCodeSaving } from './useCheckpointLabels'
 
 interface CheckpointQrDialogProps {
   checkpoint: Checkpoint
@@ -13,7 +13,8 @@ interface CheckpointQrDialogProps {
 }
 
 export function CheckpointQrDialog({ checkpoint, image, onPrint, onClose }: CheckpointQrDialogProps) {
-  const download = useAction(() => saveCodeImage(checkpoint, image, '-600px'), { title: 'Download Failed' })
+  const saveCode = useCodeSaving()
+  const download = useAction(() => saveCode(checkpoint, image, '-600px'), { title: 'Download Failed' })
   return (
     <Dialog
       size="sm"

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { useAction } from '../../../controllers/useAction'
 import { useToast } from '../../../providers/ToastProvider'
 import { type Checkpoint, CheckpointType } from '../../../types/site'
+import { isNativeApp } from '../../../utils/deviceDetection'
 import { Button } from '../../ui/Button'
 import { CopyButton } from '../../ui/CopyButton'
 import { Dialog } from '../../ui/Dialog'
@@ -10,7 +11,7 @@ import { Fact } from '../../ui/Fact'
 import { Notice } from '../../ui/Notice'
 import { QrImage } from './CheckpointQrDialog'
 import { buildPlainPage, openPrintPage } from './printPages'
-import { saveCodeImage } from './useCheckpointLabels'
+import { useCodeSaving } from './useCheckpointLabels'
 
 interface CheckpointViewModalProps {
   checkpoint: Checkpoint
@@ -24,10 +25,16 @@ export function CheckpointViewModal({ checkpoint, image, onClose }: CheckpointVi
   const toast = useToast()
   const { type = CheckpointType.QR, name, location, nfcTagUid = '' } = checkpoint
   const { lat, lng } = location ?? { lat: 0, lng: 0 }
-  const download = useAction(async () => image && saveCodeImage(checkpoint, image), { title: 'Download Failed' })
-  const print = useAction(async () => image && openPrintPage(buildPlainPage(checkpoint, image)), {
-    title: 'Print Failed',
-  })
+  const saveCode = useCodeSaving()
+  const download = useAction(async () => image && saveCode(checkpoint, image), { title: 'Download Failed' })
+  const print = useAction(
+    async () => {
+      if (!image) return
+      if (isNativeApp()) await saveCode(checkpoint, image)
+      else openPrintPage(buildPlainPage(checkpoint, image))
+    },
+    { title: 'Print Failed' },
+  )
 
   return (
     <Dialog

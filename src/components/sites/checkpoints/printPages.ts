@@ -70,7 +70,7 @@ export function buildPlainPage(checkpoint: Checkpoint, image: string): string {
   )
 }
 
-/** Opens a page of its own and prints it. A page of the same name takes the place of the earlier one. */
+/** Opens a page of its own and prints it. A page of the same name takes the place of the earlier one; in the phone shell, that of the app. */
 export function openPrintPage(html: string, name = '', delayMs = 0): Window {
   const page = window.open('', name)
   if (!page) throw new Error('The browser blocked the window with the code. Allow pop-ups for this page and try again.')

@@ -1,8 +1,10 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
+import { useToast } from '../../../providers/ToastProvider'
 import { saveReportFile } from '../../../services/reports/reportDownload'
 import type { Checkpoint } from '../../../types/site'
 import { decodeDataUrl } from '../../../utils/dataUrl'
+import { isNativeApp } from '../../../utils/deviceDetection'
 import { buildScanLink, drawQrCode } from './checkpointCode'
 import { buildLabelPage, openPrintPage, QR_PRINT_SIZES, type QrPrintSize, type QrResizeMessage } from './printPages'
 
@@ -21,6 +23,7 @@ interface CheckpointLabelInputs {
 /** Shows, prints and saves the codes of a site's checkpoints. */
 export function useCheckpointLabels({ siteId, siteName, findCheckpoint }: CheckpointLabelInputs) {
   const [shown, setShown] = useState<{ checkpoint: Checkpoint; image: string } | null>(null)
+  const saveCode = useCodeSaving()
 
   const show = useAction(async (checkpoint: Checkpoint) => {
     setShown({ checkpoint, image: drawQrCode(buildScanLink(checkpoint, siteId), SCREEN_WIDTH_PX) })
@@ -28,6 +31,7 @@ export function useCheckpointLabels({ siteId, siteName, findCheckpoint }: Checkp
 
   const print = useAction(async (checkpoint: Checkpoint, size: QrPrintSize = 'medium') => {
     const image = drawQrCode(buildScanLink(checkpoint, siteId), QR_PRINT_SIZES[size].widthPx)
+    if (isNativeApp()) return saveCode(checkpoint, image)
     const html = buildLabelPage({ checkpoint, siteName, image, size })
     const page = openPrintPage(html, `label-${checkpoint.id}`, PRINT_DELAY_MS)
     page.document.querySelector('select')?.addEventListener('change', ({ target }) => {
@@ -54,8 +58,13 @@ export function useCheckpointLabels({ siteId, siteName, findCheckpoint }: Checkp
   return { shown, show: show.run, print: print.run, close: () => setShown(null) }
 }
 
-/** "QR-Main-Lobby-600px.png" */
-export async function saveCodeImage(checkpoint: Checkpoint, image: string, suffix = ''): Promise<void> {
-  const filename = `QR-${checkpoint.name.replace(/\s+/g, '-')}${suffix}.png`
-  await saveReportFile({ filename, mimeType: 'image/png', content: decodeDataUrl(image) ?? image })
+/** Saves a code as "QR-Main-Lobby-600px.png". The phone shell, which cannot print, gets it instead of a printed page. */
+export function useCodeSaving() {
+  const toast = useToast()
+  return async (checkpoint: Checkpoint, image: string, suffix = ''): Promise<void> => {
+    const filename = `QR-${checkpoint.name.replace(/\s+/g, '-')}${suffix}.png`
+    const content = decodeDataUrl(image) ?? image
+    const { mode, locationLabel } = await saveReportFile({ filename, mimeType: 'image/png', content })
+    if (mode === 'native') toast.success('QR Code Saved', `Share or print it from ${locationLabel}.`)
+  }
 }

@@ -27,6 +27,7 @@ interface Named {
 const MAX_INCIDENTS = 50
 const MAX_ALERTS = 50
 const MAX_NOTES = 50
+const LATE_MS = 5 * MINUTE_MS
 const FULL_WEEK_MS = 40 * HOUR_MS
 /** Whoever is as near to a full week may pass it with the next one. */
 const LONG_SHIFT_MS = 8 * HOUR_MS
@@ -117,9 +118,10 @@ async function readIncidents({ client, organizationId }: Admin, clock: Assistant
   const since = new Date(clock.now - DAY_MS).toISOString()
   const answer = await client
     .from('log_entries')
-    .select('id, content, severity, timestamp, metadata, later_notes, profiles!user_id(name), shifts(site_name)', {
-      count: 'exact',
-    })
+    .select(
+      'id, content, severity, timestamp, created_at, metadata, later_notes, profiles!user_id(name), shifts(site_name)',
+      { count: 'exact' },
+    )
     .eq('organization_id', organizationId)
     .eq('type', 'INCIDENT')
     .gte('timestamp', since)
@@ -133,6 +135,7 @@ async function readIncidents({ client, organizationId }: Admin, clock: Assistant
         content: string
         severity: string | null
         timestamp: string
+        created_at: string
         metadata: { reviewed?: boolean; actionTaken?: string } | null
         later_notes: string | null
         profiles: Named | null
@@ -145,14 +148,19 @@ async function readIncidents({ client, organizationId }: Admin, clock: Assistant
   const answers = unwrap(
     await client
       .from('admin_alerts')
-      .select('id, answered_by_name')
+      .select('id, answered_at, answered_by_name')
       .eq('organization_id', organizationId)
       .not('metadata->incidentId', 'is', null)
       .not('answered_at', 'is', null)
       .gte('timestamp', since)
-      .overrideTypes<{ id: string; answered_by_name: string | null }[], { merge: false }>(),
+      .overrideTypes<{ id: string; answered_at: string; answered_by_name: string | null }[], { merge: false }>(),
   )
-  const answerers = new Map(answers.map(({ id, answered_by_name: name }) => [id, name ?? 'a colleague']))
+  const answerers = new Map(
+    answers.map(({ id, answered_at: time, answered_by_name: name }) => [
+      id,
+      `${name ?? 'a colleague'}, ${clock.moment(time)}`,
+    ]),
+  )
   const byGravity = rows.toSorted((one, other) => rankSeverity(one.severity) - rankSeverity(other.severity))
   const lines = byGravity.map((row) => {
     const place = row.shifts?.site_name ? ` at ${row.shifts.site_name}` : ''
@@ -160,11 +168,16 @@ async function readIncidents({ client, organizationId }: Admin, clock: Assistant
     const state = (row.metadata?.reviewed ? ', reviewed' : '') + (answerer ? `, answered by ${answerer}` : '')
     const { actionTaken } = row.metadata ?? {}
     const outcome = addLaterNotes(actionTaken && `Action taken: ${endSentence(actionTaken)}`, row.later_notes)
-    return `**${row.severity ?? 'LOW'}** ${clock.moment(row.timestamp)}${place}: ${dropTag(row.content)} (${row.profiles?.name ?? 'unknown officer'}${state})${outcome ? `. ${toLine(outcome)}` : ''}`
+    return `**${row.severity ?? 'LOW'}** ${clock.moment(row.timestamp)}${tellArrival(row.timestamp, row.created_at, clock)}${place}: ${dropTag(row.content)} (${row.profiles?.name ?? 'unknown officer'}${state})${outcome ? `. ${toLine(outcome)}` : ''}`
   })
   const leftOut = (answer.count ?? 0) - rows.length
   if (leftOut > 0) lines.push(`and ${leftOut} more, which the incident log shows`)
   return writeSection('Incidents of the last 24 hours', lines, 'No incidents were reported in the last 24 hours.')
+}
+
+/** Phones without a line tell late, and the office could not know before. */
+function tellArrival(time: string, arrived: string, clock: AssistantClock): string {
+  return Date.parse(arrived) - Date.parse(time) > LATE_MS ? ` (arrived ${clock.moment(arrived)})` : ''
 }
 
 /** Silent phones, missed rounds and the like; those of incidents stand with the incidents. */
@@ -196,7 +209,7 @@ async function readAlerts({ client, organizationId }: Admin, clock: AssistantClo
     // A silence is told when it is noticed.
     const time = type === 'GUARD_UNRESPONSIVE' ? timestamp : (occurredAt ?? timestamp)
     const state = answer.answered_at ? ` (answered by ${answer.answered_by_name ?? 'a colleague'})` : ''
-    return `${clock.moment(time)}: ${toLine(details)}${state}`
+    return `${clock.moment(time)}${tellArrival(time, timestamp, clock)}: ${toLine(details)}${state}`
   })
   if (rows.length > told.length) lines.push(`and ${rows.length - told.length} more`)
   return writeSection('Other alerts of the last 24 hours', lines, 'There were no other alerts in the last 24 hours.')
