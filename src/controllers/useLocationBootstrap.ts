@@ -15,6 +15,8 @@ export function useLocationBootstrap(): void {
     if (!isNativeApp()) return
     let isCancelled = false
     let isRetryArmed = false
+    let isUndecided = false
+    let hasLeft = false
     let retryTimer: ReturnType<typeof setTimeout> | undefined
 
     async function request(reason: 'initial_delay' | 'retry_delay' | 'app_active') {
@@ -22,6 +24,8 @@ export function useLocationBootstrap(): void {
       logger.info('Requesting location permission during native bootstrap', reason)
       const { granted, status, message } = await ensureLocationPermission()
       if (isCancelled) return
+      // Another question of the phone was still open.
+      isUndecided = status === 'prompt'
       if (granted) {
         logger.info('GPS permissions granted:', reason, status)
         isRetryArmed = false
@@ -37,7 +41,9 @@ export function useLocationBootstrap(): void {
     const listening = import('@capacitor/app')
       .then(({ App }) =>
         App.addListener('appStateChange', ({ isActive }) => {
-          if (isActive && isRetryArmed) void request('app_active')
+          // Android calls the end of each question a return, also of those that it refuses by itself: without an end.
+          if (isActive && isRetryArmed && (hasLeft || isUndecided)) void request('app_active')
+          hasLeft = !isActive
         }),
       )
       .catch((error) => logger.warn('The app cannot be heard returning', error))

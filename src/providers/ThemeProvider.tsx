@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
 import { STORAGE_KEYS } from '../config/storageKeys'
+import { isNativeApp } from '../utils/deviceDetection'
 
 export const THEME_STORAGE_KEY = 'tq_theme'
 
@@ -44,6 +45,7 @@ export function useTheme(): ThemeContextValue {
 
 function showTheme(theme: string): void {
   document.documentElement.classList.toggle('dark', theme === 'dark')
+  if (isNativeApp()) void import('../services/device/systemBars').then((bars) => bars.matchSystemBars(theme === 'dark'))
 }
 
 function storeTheme(theme: string): void {

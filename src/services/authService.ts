@@ -2,7 +2,6 @@ import { Capacitor } from '@capacitor/core'
 import type { AuthChangeEvent, Session } from '@supabase/auth-js'
 import { createLogger } from '../config/logger'
 import { NATIVE_CALLBACK_URL } from '../config/signInAddresses'
-import { markBrowserOpen } from '../utils/browserSession'
 import { limitWait } from '../utils/limitWait'
 import { type MailLink, readMailLink } from '../utils/mailLink'
 import { withTimeout } from '../utils/withTimeout'
@@ -20,10 +19,11 @@ let isPasswordChanging = false
 
 export type { AuthChangeEvent, Session } from '@supabase/auth-js'
 
-/** Turns the code of a sign-in link into a session; the auth provider hears of it by the client's event. */
-export async function exchangeSignInCode(code: string): Promise<void> {
+/** Turns the code of a sign-in link into a session, if it can; the auth provider hears of it by the client's event. */
+export async function exchangeSignInCode(code: string): Promise<boolean> {
   const answer = await backendClient?.auth.exchangeCodeForSession(code)
   if (answer?.error) logger.warn('The sign-in link opened no session', answer.error)
+  return !answer?.error
 }
 
 /** Where sign-in providers and e-mail links lead back to. */
@@ -163,21 +163,6 @@ export async function requestPasswordReset(email: string, returnPath?: string): 
   const request = requireConnection().resetPasswordForEmail(email, { redirectTo: getSignInReturnUrl(returnPath) })
   const { error } = await limitWait(request, 'The email may be on its way: look for it before you ask again.')
   if (error) throw error
-}
-
-/**
- * Signs in by the mailed link, in whatever browser, and returns the page that comes next; null where that fails. The link's
- * own address would return with a code, which the platform takes for five minutes after the mail was asked for.
- */
-export async function openRecoveryLink({ token, returnTo }: MailLink): Promise<string | null> {
-  markBrowserOpen()
-  const { error } = await requireConnection().verifyOtp({ token_hash: token, type: 'recovery' })
-  if (error) {
-    logger.warn('The link for a new password opened no session', error)
-    return null
-  }
-  const { origin, pathname, search } = new URL(returnTo, window.location.origin)
-  return origin === window.location.origin ? pathname + search : '/login'
 }
 
 /** Changes the password of the signed-in person. */

@@ -39,14 +39,22 @@ export async function sendLocalNotification(
     }
     const { LocalNotifications } = await import('@capacitor/local-notifications')
     const schedule = at && { schedule: { at, allowWhileIdle: true } }
+    // Android leaves the app for its settings at each notice that wants the exact second and has no permission for it.
+    const isExactNotification = at !== undefined && (await mayBeExact())
     // An iPhone knows no channels, and is silent unless a sound is named here.
     const sound = channelId !== PUSH_CHANNELS.GENERAL && { sound: NOTICE_SOUND }
     await LocalNotifications.schedule({
-      notifications: [{ id, title, body, channelId, extra: data, ...sound, ...schedule }],
+      notifications: [{ id, title, body, channelId, extra: data, isExactNotification, ...sound, ...schedule }],
     })
   } catch (error) {
     logger.error('Error sending local notification:', error)
   }
+}
+
+async function mayBeExact(): Promise<boolean> {
+  const { LocalNotifications } = await import('@capacitor/local-notifications')
+  const setting = await LocalNotifications.checkExactNotificationSetting().catch(() => null)
+  return setting?.exact_alarm === 'granted'
 }
 
 /** Takes back one that has not been shown yet. Never throws. */
@@ -84,6 +92,8 @@ export async function ensureLocalNotificationPermission(): Promise<boolean> {
   try {
     const { LocalNotifications } = await import('@capacitor/local-notifications')
     const { display } = await LocalNotifications.checkPermissions()
+    // Android would take the screen from the app for a moment, only to refuse by itself.
+    if (display === 'denied') return false
     return display === 'granted' || (await LocalNotifications.requestPermissions()).display === 'granted'
   } catch (error) {
     logger.error('Error checking local notification permission:', error)

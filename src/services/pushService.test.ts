@@ -19,6 +19,10 @@ import {
   updatePushNotificationSettings,
 } from './pushService'
 
+interface Notice {
+  isExactNotification?: boolean
+}
+
 let phone: Phone
 let admin: { id: string; organizationId: string }
 
@@ -225,6 +229,7 @@ describe('notices on the phone', () => {
               body: 'Gate 3 is open',
               channelId: 'incident_alerts',
               extra: { channelId: 'incident_alerts' },
+              isExactNotification: false,
               sound: 'beep.wav',
             },
           ],
@@ -236,11 +241,24 @@ describe('notices on the phone', () => {
   it('lead to what they are about when they are tapped, and nowhere outside the app', async () => {
     await attachPushListeners()
     const tap = (path: string) => {
-      phone.emit('pushNotificationActionPerformed', { notification: { data: { path } } })
+      phone.emit('pushNotificationActionPerformed', { notification: { id: path, data: { path } } })
       return takeTappedPush()?.path
     }
     expect(tap('/dashboard?incident=a#/incidents')).toBe('/dashboard?incident=a#/incidents')
     expect(tap('https://elsewhere.test/dashboard')).toBeNull()
+  })
+
+  it('are followed once, though Android opens an app that it had ended with the first tap again', async () => {
+    const tap = (id: string) => {
+      const data = { path: '/dashboard', alertType: 'EMERGENCY', text: 'Ben needs help at the mill.' }
+      phone.emit('pushNotificationActionPerformed', { actionId: 'tap', notification: { id, data } })
+      return takeTappedPush()?.words?.title
+    }
+    await attachPushListeners()
+    expect([tap('0:1'), tap('0:2')]).toEqual(['EMERGENCY ALERT', 'EMERGENCY ALERT'])
+    await detachPushListeners()
+    await attachPushListeners()
+    expect([tap('0:1'), tap('0:3')]).toEqual([undefined, 'EMERGENCY ALERT'])
   })
 
   it('lead there also when they came while the app was open', async () => {
@@ -274,6 +292,22 @@ describe('notices on the phone', () => {
     ])
   })
 
+  it.each(['denied', 'granted'])('never send anybody to the settings for alarms (%s)', async (exact_alarm) => {
+    let visits = 0
+    phone.answer('LocalNotifications.checkExactNotificationSetting', { exact_alarm })
+    // As the plugin does from Android 12 on, also for a notice that is due at once.
+    phone.answer('LocalNotifications.schedule', ({ notifications }: { notifications: Notice[] }) => {
+      const isExact = notifications.some(({ isExactNotification = true }) => isExactNotification)
+      if (isExact && exact_alarm === 'denied') visits++
+    })
+    await sendEmergencyLocalNotification('Panic', 'Pier 7')
+    const inAnHour = new Date(Date.now() + 3_600_000)
+    await sendLocalNotification('Checkpoint Due', 'Gate is due for a scan.', 'patrol_reminders', {}, 2, inAnHour)
+    expect(visits).toBe(0)
+    const calls = phone.listCalls('LocalNotifications.schedule') as { notifications: Notice[] }[]
+    expect(calls.at(-1)?.notifications[0]?.isExactNotification).toBe(exact_alarm === 'granted')
+  })
+
   it.each([
     ['denied', 0],
     ['granted', 1],
@@ -283,6 +317,13 @@ describe('notices on the phone', () => {
     phone.answer('LocalNotifications.requestPermissions', { display })
     await sendEmergencyLocalNotification('Panic', 'Pier 7')
     expect(phone.listCalls('LocalNotifications.schedule')).toHaveLength(count)
+  })
+
+  it('ask nobody who has refused them for good', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    phone.answer('LocalNotifications.checkPermissions', { display: 'denied' })
+    await sendEmergencyLocalNotification('Panic', 'Pier 7')
+    expect(phone.listCalls('LocalNotifications.requestPermissions')).toHaveLength(0)
   })
 
   it('come in channels of their own weight, which exist before anybody has registered for pushes', async () => {

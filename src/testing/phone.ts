@@ -11,7 +11,7 @@ interface Listener {
 }
 
 const METHODS: Record<string, string[]> = {
-  App: [],
+  App: ['removeAllListeners'],
   CapacitorBackgroundRunner: ['dispatchEvent'],
   CapacitorNfc: ['getStatus', 'showSettings', 'startScanning', 'stopScanning', 'write'],
   Camera: ['checkPermissions', 'requestPermissions', 'getPhoto'],
@@ -19,6 +19,7 @@ const METHODS: Record<string, string[]> = {
   LocalNotifications: [
     'checkPermissions',
     'requestPermissions',
+    'checkExactNotificationSetting',
     'schedule',
     'cancel',
     'removeDeliveredNotificationsById',
@@ -32,6 +33,7 @@ const METHODS: Record<string, string[]> = {
     'removeAllDeliveredNotifications',
     'createChannel',
   ],
+  SystemBars: ['setStyle'],
 }
 
 export class Phone {

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
-import { openRecoveryLink } from '../../services/authService'
+import { openRecoveryLink } from '../../services/recoveryLink'
 import type { MailLink } from '../../utils/mailLink'
 import { Button } from '../ui/Button'
 import { AuthFrame } from './AuthFrame'

@@ -17,6 +17,8 @@ export const PUSH_STORAGE_KEYS = {
 } as const
 
 const REGISTRATION_TIMEOUT_MS = 15_000
+const FOLLOWED_TAPS_KEY = 'tq_push_followed_taps'
+const KEPT_TAPS = 20
 
 export interface PushRegistration extends ServiceResult {
   token?: string
@@ -219,17 +221,25 @@ async function addPushListeners(showForegroundNotification: boolean): Promise<Pl
       }),
       PushNotifications.addListener('pushNotificationActionPerformed', ({ notification }) => {
         logger.info('Push notification tapped:', notification.title)
-        noteTappedPush(notification.data ?? {})
+        followTap(notification.id, notification.data)
       }),
       // Those that came while the app was open.
       LocalNotifications.addListener('localNotificationActionPerformed', ({ notification }) =>
-        noteTappedPush(notification.extra ?? {}),
+        followTap(String(notification.id), notification.extra),
       ),
     ])
   } catch (error) {
     logger.error('Could not attach push listeners:', error)
     return []
   }
+}
+
+/** Android begins an app that it had ended with the tap that first opened it, also days later. */
+function followTap(id: string, data: Record<string, unknown> = {}): void {
+  const followed = localStorage.getItem(FOLLOWED_TAPS_KEY)?.split(' ') ?? []
+  if (id && followed.includes(id)) return
+  noteTappedPush(data)
+  localStorage.setItem(FOLLOWED_TAPS_KEY, [...followed, id].slice(-KEPT_TAPS).join(' '))
 }
 
 async function showPush(title: string, body: string, data: Record<string, unknown>): Promise<void> {
