@@ -124,6 +124,10 @@ export class Connection {
     this.channels.set(topic, channel)
     const entries = requests.map((request, index) => ({ ...request, id: channel.changes[index]?.id }))
     this.reply({ ref: joinRef, joinRef, topic }, 'ok', { postgres_changes: entries })
+    if (requests.length > 0) {
+      const news = { extension: 'postgres_changes', status: 'ok', message: 'Subscribed to PostgreSQL' }
+      channel.send('system', { ...news, channel: topic.replace(/^realtime:/, '') })
+    }
     // After the reply, for the client takes presences only on a channel that it knows as joined.
     this.parts.rooms.enter(channel)
     return undefined

@@ -59,6 +59,14 @@ function promoteOfficer(): Promise<unknown> {
   return backend.sql("update profiles set role = 'ADMIN' where email = $1", [DEMO_PEOPLE.officer])
 }
 
+it('says when a channel begins to hear of row changes', async () => {
+  const channel = (await connect('admin')).channel('sites')
+  const begun = new Promise((done) => channel.on('system', {}, done))
+  channel.on('postgres_changes', { event: '*', schema: 'public', table: 'sites' }, () => {})
+  await join(channel)
+  expect(await begun).toMatchObject({ extension: 'postgres_changes', status: 'ok', channel: 'sites' })
+})
+
 it('tells a row change only to those who may read the row', async () => {
   const organization = await organizationOf('admin')
   const admin = await connect('admin')

@@ -56,7 +56,7 @@ test('an alert goes to each administrator by mail and to each of their phones, b
 
 test('the mail of a call for help says that an answer to it reaches nobody', async () => {
   await raise('EMERGENCY')
-  await postFunction('run-jobs', { task: 'send_alerts' }, backend.serviceKey)
+  await postFunction('run-task', { task: 'send_alerts' }, backend.serviceKey)
   const [mail] = await readMails()
   expect([mail?.replyTo, mail?.text]).toEqual([undefined, expect.stringContaining('Do not reply to this email')])
 })
@@ -499,7 +499,7 @@ test('whoever is asked late for help reads on the phone what was noted since, ho
     [caller.id, await addSite(agency, 'Riverside')],
   )
   await backend.sql('select alert_silences()')
-  await postFunction('run-jobs', { task: 'send_alerts' }, backend.serviceKey)
+  await postFunction('run-task', { task: 'send_alerts' }, backend.serviceKey)
   const { payload } = await readRow<{ payload: { body: string; data: { text: string } } }>(
     `select payload from outbox join admin_alerts a on a.id = alert_id
      where kind = 'push' and payload #>> '{tokens,0}' = $1 and a.officer_id = $2`,

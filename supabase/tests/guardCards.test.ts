@@ -92,7 +92,7 @@ test('the office hears of a card that waits for its approval, once, by its own c
     [officer.id],
   )
   expect(alerts).toHaveLength(1)
-  await postFunction('run-jobs', { task: 'send_alerts' }, backend.serviceKey)
+  await postFunction('run-task', { task: 'send_alerts' }, backend.serviceKey)
   const mail = await readRow("select payload ->> 'text' as text from outbox where alert_id = $1 and kind = 'email'", [
     alerts[0]?.id,
   ])

@@ -1379,11 +1379,11 @@ describe('The delivery', () => {
     }
     vi.stubGlobal('Deno', { ...Deno, serve })
     await import('../functions/run-jobs/index.ts')
-    interceptRequests(({ url, body }) =>
-      url.pathname.endsWith('/run-jobs') && JSON.parse(String(body)).report?.include_pdf
-        ? new Response('', { status: 546 })
-        : undefined,
-    )
+    // It stops all calls of the same function at once: one of the jobs' own would never go on.
+    interceptRequests(({ url, body }) => {
+      if (!url.pathname.includes('/run-') || !JSON.parse(String(body)).report?.include_pdf) return undefined
+      return url.pathname.endsWith('/run-jobs') ? new Response(new ReadableStream()) : new Response('', { status: 546 })
+    })
     const id = await addSchedule({ name: 'Long' })
     await backend.sql('update scheduled_reports set next_scheduled_at = now() where id = $1', [id])
     const headers = { authorization: `Bearer ${backend.serviceKey}` }
@@ -1410,7 +1410,7 @@ describe('The delivery', () => {
     const id = await addSchedule({ name: 'Weekly hours', report_type: 'payroll_report' })
     await backend.sql('update scheduled_reports set next_scheduled_at = now() where id = $1', [id])
     interceptRequests(({ url, body }) =>
-      url.pathname.endsWith('/run-jobs') && JSON.parse(String(body)).report
+      url.pathname.endsWith('/run-task') && JSON.parse(String(body)).report
         ? new Response('', { status: 503 })
         : undefined,
     )
@@ -1552,7 +1552,7 @@ describe('A site that gets a new client', () => {
     const next_scheduled_at = new Date(Date.now() + 40 * 86_400_000).toISOString()
     for (const { report } of await backend.sql<{ report: object }>(schedules, parameters)) {
       const body = { task: 'send_report', report: { ...report, next_scheduled_at } }
-      await postFunction('run-jobs', body, backend.serviceKey)
+      await postFunction('run-task', body, backend.serviceKey)
     }
   }
 

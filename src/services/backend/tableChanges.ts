@@ -31,7 +31,7 @@ export function watchTable<Row extends object>(watch: TableWatch<Row>): () => vo
   const tables = [watch.table].flat()
   let isStopped = false
   const calledAt = performance.now()
-  let isInterrupted: boolean | undefined
+  let mayHaveMissed = false
   let lookAfter: ReturnType<typeof setTimeout> | undefined
 
   async function open() {
@@ -49,14 +49,18 @@ export function watchTable<Row extends object>(watch: TableWatch<Row>): () => vo
         if (!isStopped) onChange(change)
       })
     }
+    // A joined channel hears of changes only some seconds later, and has to begin anew where the backend lost its own
+    // connection. Each time it says so.
+    channel.on('system', {}, ({ extension, status }) => {
+      if (isStopped || extension !== 'postgres_changes' || status !== 'ok') return
+      if (mayHaveMissed) onChange()
+      else if (performance.now() - calledAt > QUICK_JOIN_MS) lookAfter = setTimeout(() => onChange(), LOOK_AFTER_MS)
+      mayHaveMissed = true
+    })
     channel.subscribe((status) => {
       if (isStopped) return
       onStatus?.(status)
-      const isJoined = status === 'SUBSCRIBED'
-      if (isJoined && isInterrupted) onChange()
-      else if (isJoined && isInterrupted === undefined && performance.now() - calledAt > QUICK_JOIN_MS)
-        lookAfter = setTimeout(() => onChange(), LOOK_AFTER_MS)
-      isInterrupted = !isJoined
+      if (status !== 'SUBSCRIBED') mayHaveMissed = true
     })
     return () => liveClient.removeChannel(channel)
   }

@@ -65,7 +65,7 @@ async function endForMember(body: Body, request: Request): Promise<object> {
     if (logged.error) console.error('The end of a patrol was not logged', logged.error)
   }
   // The office looks for the shift in its reports at once. Where this fails, the jobs write the report a few minutes later.
-  await createServiceClient().functions.invoke('run-jobs', { body: { task: 'keep_reports', officerId: member.id } })
+  await createServiceClient().functions.invoke('run-task', { body: { task: 'keep_reports', officerId: member.id } })
   return { success: true }
 }
 

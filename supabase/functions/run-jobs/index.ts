@@ -1,33 +1,19 @@
 import { wait } from '../../../src/utils/wait.ts'
-import { sendAlertMessages } from '../_shared/alertMessages.ts'
 import { answerPost } from '../_shared/answers.ts'
 import { requireServiceKey } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
-import { deliverScheduledReport, planBrokenDelivery } from '../_shared/scheduledReports/delivery.ts'
+import { planBrokenDelivery } from '../_shared/scheduledReports/delivery.ts'
 import type { ScheduleRow } from '../_shared/scheduledReports/schedule.ts'
-import { keepReports } from './reportUpkeep.ts'
 
 /** The platform ends functions that run for minutes; what is still due then waits for the next run. */
 const MAX_SENDING_MS = 60_000
 /** After a failure, which may be one of the platform. */
 const PAUSE_MS = 1000
 
-// Called every few minutes by a timer. The database does what it can alone; reports are built and mailed here.
+// Called every few minutes by a timer. The database does what it can alone; `run-task` writes and sends the rest.
 Deno.serve(
-  answerPost(async (body, request) => {
+  answerPost(async (_, request) => {
     requireServiceKey(request)
-    if (body.task === 'keep_reports') return { done: await keepReports(body.officerId) }
-    if (body.task === 'send_alerts') {
-      const silences = await createServiceClient().rpc('alert_silences')
-      // A failure of these must not hold up the others.
-      const done = await sendAlertMessages()
-      unwrap(silences)
-      return { done }
-    }
-    if (body.task === 'send_report') {
-      const report = body.report as ScheduleRow
-      return deliverScheduledReport(report, null, Date.parse(report.next_scheduled_at ?? ''))
-    }
     const client = createServiceClient()
     const keeping = runApart('keep_reports')
     const jobs = [
@@ -53,16 +39,16 @@ async function appointOperators(): Promise<void> {
   if (emails.length > 0) unwrap(await createServiceClient().rpc('appoint_operators', { p_emails: emails }))
 }
 
-/** In a call of its own, for the reason below. */
 async function runApart(task: string): Promise<number> {
-  const { data, error } = await createServiceClient().functions.invoke('run-jobs', { body: { task } })
+  const { data, error } = await createServiceClient().functions.invoke('run-task', { body: { task } })
   if (error) throw error
   return data.done
 }
 
 /**
- * Each in a call of its own: the platform allows a call two seconds of computing, which a few long reports take, and then
- * stops it in the middle of one. That one goes out without its PDF, which takes most of the time.
+ * Each in a call of its own: the platform allows two seconds of computing, which a few long reports take, and then stops the
+ * call in the middle of one. The next has them for itself; a report that takes longer goes out without its PDF, which takes
+ * most of the time.
  */
 async function sendDueReports(): Promise<number> {
   const client = createServiceClient()
@@ -71,7 +57,8 @@ async function sendDueReports(): Promise<number> {
   while (Date.now() < deadline) {
     const [due]: ScheduleRow[] = unwrap(await client.rpc('claim_due_reports', { p_limit: 1 }))
     if (!due) break
-    const status = (await sendReport(due)) ?? (await sendReport({ ...due, include_pdf: false }))
+    const status =
+      (await sendReport(due)) ?? (await sendReport(due)) ?? (await sendReport({ ...due, include_pdf: false }))
     if (!status) await planBrokenDelivery(due)
     else if (status !== 'failed') sent++
   }
@@ -81,7 +68,7 @@ async function sendDueReports(): Promise<number> {
 /** Resolves to how the delivery went, or to null when its call broke. */
 async function sendReport(report: ScheduleRow): Promise<string | null> {
   const { functions } = createServiceClient()
-  const { data, error } = await functions.invoke('run-jobs', { body: { task: 'send_report', report } })
+  const { data, error } = await functions.invoke('run-task', { body: { task: 'send_report', report } })
   if (!error) return data.status
   console.error('A scheduled report broke its call', error)
   await wait(PAUSE_MS)
