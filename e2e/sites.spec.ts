@@ -145,6 +145,7 @@ test('Back and an alert ask before typed text is lost, and leave no dead entry b
   await contact.fill('Ines Park')
   await button(page, 'Cancel').click()
   await expect(page.getByRole('dialog')).toBeHidden()
+  await expect.poll(() => page.evaluate(() => window.history.state?.heldBy)).toBeUndefined()
   await page.goBack()
   await expect(page.getByRole('heading', { name })).toBeVisible()
 

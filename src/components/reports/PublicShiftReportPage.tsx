@@ -9,12 +9,14 @@ import { useTheme } from '../../providers/ThemeProvider'
 import { fetchPublicShiftReport, type PublicShiftReportPayload } from '../../services/reportShareService'
 import { classNames } from '../../utils/classNames'
 import { loadPictures } from '../../utils/loadPictures'
+import { isPassingFailure } from '../../utils/networkErrors'
 import { formatReportDate, formatReportDateTime } from '../../utils/reports/reportDateTime'
 import { isReviewed } from '../../utils/reports/reportState'
 import { PathPreviewMap } from '../maps/PathPreviewMap'
 import { Badge } from '../ui/Badge'
 import { Button } from '../ui/Button'
 import { Card } from '../ui/Card'
+import { FailedState } from '../ui/FailedState'
 import { LoadingState } from '../ui/LoadingState'
 import { ReportTimeZone } from '../ui/reportTimeZone'
 import { StateFrame } from '../ui/StateFrame'
@@ -68,6 +70,13 @@ function ReportByLink() {
     return (
       <main className="grid min-h-dvh place-items-center">
         <LoadingState label="Loading shared report…" />
+      </main>
+    )
+  }
+  if (answer.status === 'failed' && isPassingFailure(answer.error)) {
+    return (
+      <main className="grid min-h-dvh place-items-center">
+        <FailedState error={answer.error} title="Report Not Loaded" onRetry={answer.reload} />
       </main>
     )
   }
