@@ -15,7 +15,7 @@ export function useStatedEnd(shiftStartTime: number, lastSign: number | null) {
   const isProposed =
     lastSign === null || (lastSign >= shiftStartTime + HOUR_MS && openedAt - shiftStartTime > LONG_WATCH_MS)
   const entered = text ?? (isProposed ? toDateTimeLocalValue(lastSign ?? readTime()) : '')
-  const stated = text === null && isProposed ? lastSign : parseDateTimeLocalValue(entered)
+  const stated = text === null && isProposed ? lastSign : parseDateTimeLocalValue(entered, undefined, lastSign ?? 0)
   const isPossible = stated === null || (stated >= shiftStartTime + MINUTE_MS && stated <= readTime())
   return {
     /** Null: with the tap. */
