@@ -155,19 +155,19 @@ export class Office {
   }
 
   private async askAssistant(): Promise<void> {
-    const readWords = async () => {
+    const readWords = async (types: string[]) => {
       const rows = await backend.sql(
-        `select content from log_entries
-         where organization_id = $1 and type = 'INCIDENT' and timestamp > now() - interval '1 day'`,
-        [this.agency.id],
+        `select content, metadata ->> 'actionTaken' from log_entries
+         where organization_id = $1 and type = any ($2) and timestamp > now() - interval '1 day'`,
+        [this.agency.id, types],
       )
       return findWords(JSON.stringify(rows))
     }
     // A phone may send one meanwhile.
-    const before = await readWords()
+    const before = await readWords(['INCIDENT'])
     const question = { query: 'Which incidents happened?', context_type: 'admin' }
     const { data } = await this.page.app.callFunction('orchestrator', question)
-    const after = await readWords()
+    const after = await readWords(['INCIDENT', 'OBSERVATION', 'IMAGE', 'SYSTEM'])
     const told = findWords(`${data?.response}`)
     if (before.some((word) => !told.includes(word)) || told.some((word) => !after.includes(word))) {
       this.ledger.problems.push(`the assistant tells of ${told} in place of ${after}`)
