@@ -1,7 +1,7 @@
-import { render, waitFor } from '@testing-library/react'
-import { BrowserRouter } from 'react-router'
+import { waitFor } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import { backend, DEMO_PASSWORD, signedInClient } from '../testing/backend'
+import { openSignIn } from '../testing/openSignIn'
 import { returnFromGoogle } from '../testing/returnFromGoogle'
 
 it('asks nobody for a new password who comes by Google, since no mail to confirm the address has arrived', async () => {
@@ -17,20 +17,6 @@ it('asks nobody for a new password who comes by Google, since no mail to confirm
   )
   await returnFromGoogle(email)
 
-  const { AuthScreen } = await import('../components/auth/AuthScreen')
-  const { AuthProvider } = await import('./AuthProvider')
-  const { DataProvider } = await import('./DataProvider')
-  const { ToastProvider } = await import('./ToastProvider')
-  render(
-    <BrowserRouter>
-      <ToastProvider>
-        <AuthProvider>
-          <DataProvider>
-            <AuthScreen />
-          </DataProvider>
-        </AuthProvider>
-      </ToastProvider>
-    </BrowserRouter>,
-  )
+  await openSignIn()
   await waitFor(() => expect(window.location.pathname).toBe('/dashboard'), { timeout: 10_000 })
 })

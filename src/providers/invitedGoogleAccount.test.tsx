@@ -1,13 +1,9 @@
-import { cleanup, configure, fireEvent, render, screen } from '@testing-library/react'
-import { BrowserRouter } from 'react-router'
+import { cleanup, configure, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { AuthScreen } from '../components/auth/AuthScreen'
 import { requireBackendClient } from '../services/backendClient'
 import { backend, DEMO_PEOPLE } from '../testing/backend'
+import { openSignIn } from '../testing/openSignIn'
 import { findPerson } from '../testing/rows'
-import { AuthProvider } from './AuthProvider'
-import { DataProvider } from './DataProvider'
-import { ToastProvider } from './ToastProvider'
 
 // The backend's functions have to start first.
 configure({ asyncUtilTimeout: 10_000 })
@@ -24,17 +20,7 @@ it('lets invited people who have only ever used Google sign in with it, and lead
   const leave = vi.spyOn(requireBackendClient().auth, 'signInWithOAuth')
   leave.mockResolvedValue({ data: { provider: 'google', url: '' }, error: null })
   window.history.replaceState(null, '', '/auth/accept-invite?token=ann')
-  render(
-    <BrowserRouter>
-      <ToastProvider>
-        <AuthProvider>
-          <DataProvider>
-            <AuthScreen />
-          </DataProvider>
-        </AuthProvider>
-      </ToastProvider>
-    </BrowserRouter>,
-  )
+  await openSignIn()
   fireEvent.click(await screen.findByText('Already have an account? Sign In'))
   fireEvent.change(await screen.findByLabelText('Password'), { target: { value: 'some-Password-1' } })
   fireEvent.click(screen.getByRole('button', { name: 'Sign In' }))

@@ -1,12 +1,8 @@
-import { cleanup, configure, fireEvent, render, screen } from '@testing-library/react'
-import { BrowserRouter } from 'react-router'
+import { cleanup, configure, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { AuthScreen } from '../components/auth/AuthScreen'
 import { requestPasswordReset } from '../services/authService'
 import { backend, DEMO_PEOPLE } from '../testing/backend'
-import { AuthProvider } from './AuthProvider'
-import { DataProvider } from './DataProvider'
-import { ToastProvider } from './ToastProvider'
+import { openSignIn } from '../testing/openSignIn'
 
 configure({ asyncUtilTimeout: 10_000 })
 afterEach(cleanup)
@@ -23,17 +19,7 @@ it.each(['http://localhost:5173/login', 'dad.iverarazororu.ror://callback'])(
     link.searchParams.set('redirect_to', returnTo)
     window.history.replaceState(null, '', link.pathname + link.search)
     vi.spyOn(console, 'error').mockImplementation(() => {})
-    render(
-      <BrowserRouter>
-        <ToastProvider>
-          <AuthProvider>
-            <DataProvider>
-              <AuthScreen />
-            </DataProvider>
-          </AuthProvider>
-        </ToastProvider>
-      </BrowserRouter>,
-    )
+    await openSignIn()
     fireEvent.click(await screen.findByRole('button', { name: 'Continue' }))
     expect(await screen.findByRole('heading', { name: 'Set New Password' })).toBeTruthy()
     expect(window.location.search).toBe('')
